@@ -14,6 +14,7 @@ export class CoreNetworkService {
     private readonly changes = new Subject<void>();
     private readonly stableConnections = new Subject<void>();
     private settling?: ReturnType<typeof setTimeout>;
+    private changedAt = -Infinity;
 
     /** Begins to follow the device's connection. */
     async initialize(): Promise<void> {
@@ -37,6 +38,11 @@ export class CoreNetworkService {
         return this.connection === CoreNetworkConnection.WIFI || this.connection === CoreNetworkConnection.ETHERNET;
     }
 
+    /** Whether the connection has ended, or become another, within the last milliseconds: requests don't outlive that. */
+    hasChanged(milliseconds: number): boolean {
+        return performance.now() - this.changedAt < milliseconds;
+    }
+
     /** Emits, maybe outside the zone, when the device goes online or offline, or to another kind of connection. */
     onChange(): Observable<void> {
         return this.changes;
@@ -54,6 +60,7 @@ export class CoreNetworkService {
 
         const wasOnline = this.isOnline();
         this.connection = connection;
+        this.changedAt = performance.now();
 
         if (!this.isOnline()) {
             clearTimeout(this.settling);

@@ -35,6 +35,9 @@ export class SiteClock {
     private origin = getOrigin();
     private isHeard = false;
 
+    /** What the site has told last. */
+    private lastHeard = 0;
+
     /** @param key Under which the lead is kept for the next start. */
     constructor(private readonly key: string) {
         this.lead = Number(localStorage.getItem(key));
@@ -51,6 +54,11 @@ export class SiteClock {
         this.noticeJumpBack();
 
         return Date.now() - this.lead;
+    }
+
+    /** What time it is on the site at the least: what it has told last, when the device's clock can't be trusted. */
+    getEarliest(): number {
+        return this.isSure ? this.now() : this.lastHeard || this.now();
     }
 
     /** What the device's clock shows at a time of the site. */
@@ -74,6 +82,7 @@ export class SiteClock {
             return;
         }
 
+        this.lastHeard = siteTime;
         this.setLead(Math.min(Math.max(this.lead, sent - siteTime - 1000), received - siteTime));
         if (received - sent < TOLERANCE) {
             this.origin = getOrigin();

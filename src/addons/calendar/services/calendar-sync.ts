@@ -3,7 +3,6 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { getBegunRows } from '@core/classes/outbox/rows';
 import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
@@ -78,21 +77,21 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
         }
 
-        const id = (await findSiteId(row, siteId)) ?? row.id;
-        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts, id }, siteId);
-        if (row.id < 0) {
-            AddonCalendarSync.siteIds.set(row.id, event.id);
-            const db = await CoreSites.getSiteDb(siteId);
-            if (!(await db.countRecords(CHANGED_EVENTS_TABLE, { id: row.id }))) {
-                // The user has deleted it meanwhile.
-                await AddonCalendarOffline.markDeleted(event.id, event.name, !!row.repeat, siteId);
-            }
+        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts }, siteId);
+        if (row.id > 0) {
+            return { event };
         }
 
-        return { event };
+        AddonCalendarSync.siteIds.set(row.id, event.id);
+
+        return { event, newId: event.id };
     },
 
-    async isOnSite(row, siteId) {
+    isVersionOf: (row, { id }) => row.id === id,
+    change: async (row, siteId, id) => ({ event: await AddonCalendar.submitEventOnline({ ...row, id }, siteId) }),
+    takeBack: ({ name, repeat }, siteId, id) => AddonCalendarOffline.markDeleted(id, name, !!repeat, siteId),
+
+    async isOnSite(row, siteId, lastId) {
         if (row.id > 0) {
             await AddonCalendar.invalidateEvent(row.id, siteId);
             const event = await AddonCalendar.getEventById(row.id, siteId);
@@ -112,14 +111,16 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             true,
             siteId,
         );
-        const found = events.find(event => isAtSameTime(event, row) && (!event.userid || event.userid === row.userid));
+        const found = events.find(
+            event => event.id > lastId && isAtSameTime(event, row) && (!event.userid || event.userid === row.userid),
+        );
 
         if (found) {
             AddonCalendarSync.siteIds.set(row.id, found.id);
             await ignoreErrors(AddonCalendar.adoptReminders(row.id, found.id, siteId));
         }
 
-        return !!found;
+        return found?.id;
     },
 
     /** Events tell when they were changed. The device's clock may be wrong: what it has seen already isn't newer. */
@@ -171,22 +172,6 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 }
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
-
-/** The site may have a new event already as it was before the user has changed it once more. */
-async function findSiteId(row: OfflineCalendarEventRow, siteId: string): Promise<number | undefined> {
-    const { siteIds } = AddonCalendarSync;
-
-    if (row.id < 0 && !siteIds.has(row.id)) {
-        const begun = await getBegunRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
-        const earlier = begun.filter(({ id, timecreated }) => id === row.id && timecreated !== row.timecreated);
-
-        for (const version of earlier) {
-            await CHANGED_EVENTS.isOnSite?.(version, siteId, 0);
-        }
-    }
-
-    return siteIds.get(row.id);
-}
 
 type Texts = Pick<OfflineCalendarEventRow, 'name' | 'location' | 'description'>;
 

@@ -136,7 +136,9 @@ describe('AddonCalendar', () => {
         await CoreLang.changeCurrentLanguage('en');
     });
 
-    beforeEach(() => {
+    beforeEach(async () => {
+        // The site begins anew, and with it the ids.
+        await (await CoreSites.getSiteDb()).deleteRecords('sync');
         onSite = [{ id: 1, name: 'Old', eventtype: 'user', timestart: start, timemodified: 5 }];
         setOnline(true);
     });

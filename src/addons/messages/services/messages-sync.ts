@@ -19,7 +19,7 @@ import {
 import { AddonMessages, AddonMessagesProvider } from './messages';
 import type { ConversationMessage, SentMessage, StoredConversation } from './types';
 
-/** How long before the device's time of a message the site may have taken it, in seconds: clocks differ. */
+/** How much the site's time on the device may be wrong, in seconds. */
 const CLOCK_TOLERANCE = 600;
 
 export interface MessagesSyncResult extends SyncResult {
@@ -46,12 +46,19 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
         return { message, newId: readId(message?.id) };
     },
 
-    async isOnSite({ conversationid, text, timecreated }, siteId, lastId) {
-        const since = timecreated / 1000 - CLOCK_TOLERANCE;
-        const messages = await AddonMessagesSync.getMessagesSentAfter(since, conversationid, undefined, siteId, lastId);
+    async isOnSite({ conversationid, text }, siteId, lastId, since) {
+        const messages = await AddonMessagesSync.getMessagesSentAfter(
+            since - CLOCK_TOLERANCE,
+            conversationid,
+            undefined,
+            siteId,
+            lastId,
+        );
 
-        return find(messages, text, timecreated, lastId);
+        return find(messages, text, since, lastId);
     },
+
+    takeBack: (_row, siteId, id) => takeBack(id, siteId),
 };
 
 /** First messages to people, and all messages on older sites. */
@@ -75,12 +82,14 @@ export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = 
         return { message, newId: readId(message?.msgid ?? message?.id) };
     },
 
-    async isOnSite({ touserid, smallmessage, timecreated }, siteId, lastId) {
-        const since = timecreated / 1000 - CLOCK_TOLERANCE;
-        const messages = await AddonMessagesSync.getMessagesSentAfter(since, undefined, touserid, siteId);
+    async isOnSite({ touserid, smallmessage }, siteId, lastId, since) {
+        const earliest = since - CLOCK_TOLERANCE;
+        const messages = await AddonMessagesSync.getMessagesSentAfter(earliest, undefined, touserid, siteId);
 
-        return find(messages, smallmessage, timecreated, lastId);
+        return find(messages, smallmessage, since, lastId);
     },
+
+    takeBack: (_row, siteId, id) => takeBack(id, siteId),
 };
 
 /** Sends the messages that wait, those of a conversation one after the other. */
@@ -186,6 +195,15 @@ const find = (
 ): Promise<number | undefined> =>
     findSent(
         messages.map(({ id = 0, text, timecreated }) => ({ id, html: text, time: timecreated / 1000 })),
-        { html, time: time / 1000 },
+        { html, time },
         lastId,
     );
+
+/** From all, or not at all: what others read must not be hidden from its writer. */
+async function takeBack(id: number, siteId: string): Promise<void> {
+    const site = await CoreSites.getSite(siteId);
+
+    if (site.wsAvailable('core_message_delete_message_for_all_users')) {
+        await AddonMessages.deleteMessageForAllOnline(id, undefined, siteId);
+    }
+}

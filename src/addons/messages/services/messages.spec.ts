@@ -11,7 +11,8 @@ import { AddonMessagesSync, AddonMessagesSyncProvider } from './messages-sync';
 
 const CONVERSATION = { id: 9, type: AddonMessagesProvider.MESSAGE_CONVERSATION_TYPE_GROUP, name: 'Crew' };
 const SEND = 'core_message_send_messages_to_conversation';
-const now = (): number => Math.floor(Date.now() / 1000);
+/** Whatever the device's clock says. */
+const now = (): number => Math.floor((performance.timeOrigin + performance.now()) / 1000);
 
 describe('AddonMessages', () => {
     const { network, server, signIn } = useAccounts([
@@ -117,6 +118,55 @@ describe('AddonMessages', () => {
         await sync();
         expect(getTexts()).toEqual(['Ok', 'Ok', 'Ok']);
     });
+
+    it.each([
+        { written: 0, later: 0 },
+        { written: 3, later: 3 },
+        { written: 3, later: -1 },
+        { written: -25, later: -25 },
+        { written: 0, later: 3 },
+    ])(
+        'sends each message once, also with a clock that is wrong by $written hours, and later by $later',
+        async clocks => {
+            const { answer } = network;
+            const device = vi.spyOn(Date, 'now');
+            const setClock = (hours: number): void =>
+                void device.mockImplementation(() => (now() + hours * 3600) * 1000);
+            const tellTime: typeof answer = async request => ({
+                ...(await answer(request)),
+                headers: { Date: new Date(now() * 1000).toUTCString() },
+            });
+            const lose = (name: string, isTaken: boolean): void => {
+                network.answer = async request => {
+                    const isLost = request.body['wsfunction'] === name;
+                    const response = isTaken || !isLost ? await tellTime(request) : undefined;
+
+                    return isLost ? undefined : response;
+                };
+            };
+
+            network.answer = tellTime;
+            // From the laptop, an hour ago.
+            onSite.push({ id: 1, useridfrom: 3, text: 'Ok', timecreated: now() - 3600 });
+            await AddonMessages.getConversationMessages(CONVERSATION.id, { ignoreCache: true });
+            for (const isTaken of [false, true]) {
+                setClock(clocks.written);
+                lose(SEND, isTaken);
+                expect(await send('Ok')).toBe(false);
+
+                setClock(clocks.later);
+                // The second answer gets lost, too.
+                lose('core_message_get_conversation_messages', true);
+                await expect(sync()).rejects.toThrow();
+                network.answer = tellTime;
+                await sync();
+            }
+            expect(getTexts()).toEqual(['Ok', 'Ok', 'Ok']);
+
+            device.mockRestore();
+            network.answer = answer;
+        },
+    );
 
     it('gives refused messages back to who waits, keeps others with the reason, and sends what follows', async () => {
         const siteId = CoreSites.getCurrentSiteId();

@@ -427,8 +427,8 @@ export class AddonMessagesProvider {
         });
     }
 
-    async deleteMessageForAllOnline(messageId: number, userId?: number): Promise<void> {
-        const site = CoreSites.getRequiredCurrentSite();
+    async deleteMessageForAllOnline(messageId: number, userId?: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
 
         await site.write('core_message_delete_message_for_all_users', {
             messageid: messageId,

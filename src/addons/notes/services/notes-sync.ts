@@ -21,7 +21,7 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
         newId: await AddonNotes.addNoteOnline(userid, courseid, publishstate, content, siteId),
     }),
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         const ownId = (await CoreSites.getSite(siteId)).getUserId();
         const notes = await AddonNotes.getNotes(row.courseid, row.userid, true, true, siteId);
 
@@ -29,10 +29,12 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
             (notes[`${row.publishstate}notes`] ?? [])
                 .filter(({ usermodified }) => usermodified === ownId)
                 .map(({ id = 0, content, created }) => ({ id, html: content, time: created })),
-            { html: CoreTextUtils.escapeHTML(row.content), time: row.created },
+            { html: CoreTextUtils.escapeHTML(row.content), time: since },
             lastId,
         );
     },
+
+    takeBack: ({ courseid }, siteId, id) => AddonNotes.deleteNotesOnline([id], courseid, siteId),
 };
 
 export const DELETED_NOTES: Outbox<DeletedNoteRow> = {

@@ -199,6 +199,18 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['Hello', 'Never arrived']);
     });
 
+    test('What a slow site may still be busy with when the connection becomes another is not sent a second time', async () => {
+        const row = await write('Hello');
+        sendPost = async () => cut();
+        await sync.deliver(posts, row);
+
+        vi.spyOn(CoreNetwork.instance, 'hasChanged').mockReturnValue(true);
+        await expect(sync.syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
+        site.push('Hello');
+        await sync.syncItem(5);
+        expect([site, await getWaiting()]).toEqual([['Hello'], []]);
+    });
+
     test('The same text written again is new work', async () => {
         await sync.deliver(posts, await write('Yes', 1));
         await sync.deliver(posts, await write('Yes', 2));
@@ -267,6 +279,145 @@ describe('work that waits to be sent', () => {
         await send();
         expect(files).toEqual([1, 2]);
         expect(await getWaiting()).toEqual([]);
+    });
+
+    describe('that the user changes or takes back', () => {
+        /** By their ids, which are their places. Nothing is left of what was deleted. */
+        let records: (string | undefined)[];
+        let isCut: boolean;
+        let whileSending: (() => Promise<unknown>) | undefined;
+
+        const sendPage = async (act: () => number): Promise<{ newId: number }> => {
+            const meanwhile = whileSending;
+            whileSending = undefined;
+            await meanwhile?.();
+            const newId = act();
+
+            return isCut ? cut() : { newId };
+        };
+        const pages: Outbox<Post> = {
+            ...posts,
+            send: ({ content }) => sendPage(() => records.push(content)),
+            isOnSite: async ({ content }, _siteId, lastId) => records.indexOf(content, lastId) + 1 || undefined,
+            isVersionOf: (row, earlier) => row.created === earlier.created,
+            change: ({ content }, _siteId, id) => sendPage(() => ((records[id - 1] = content), id)),
+            takeBack: async (_row, _siteId, id) => void (records[id - 1] = undefined),
+        };
+        const syncAll = (): Promise<unknown> =>
+            Object.assign(new TalkSync(), { outboxes: [pages] })
+                .syncItem(5)
+                .catch(() => undefined);
+        const takeBack = (): Promise<unknown> => db.deleteRecords('posts', { created: 1 });
+
+        beforeEach(() => ([records, isCut, whileSending] = [[], false, undefined]));
+
+        test.each<[string, () => Promise<unknown>, (string | undefined)[]]>([
+            [
+                'changed on its way',
+                async () => {
+                    whileSending = () => write('Second');
+                    await syncAll();
+                },
+                ['Second'],
+            ],
+            [
+                'changed on its way, when the connection ends with the change',
+                async () => {
+                    whileSending = async () => {
+                        await write('Second');
+                        whileSending = async () => (isCut = true);
+                    };
+                    await syncAll();
+                },
+                ['Second'],
+            ],
+            [
+                'changed twice after its receipt got lost',
+                async () => {
+                    isCut = true;
+                    await syncAll();
+                    await write('Second');
+                    await syncAll();
+                    await write('Third');
+                },
+                ['Third'],
+            ],
+            [
+                'changed, and changed back',
+                async () => {
+                    whileSending = async () => {
+                        await write('Second');
+                        whileSending = () => write('First');
+                    };
+                    await syncAll();
+                },
+                ['First'],
+            ],
+            [
+                'changed back after the receipt of the change got lost',
+                async () => {
+                    whileSending = async () => {
+                        await write('Second');
+                        whileSending = async () => (isCut = true);
+                    };
+                    await syncAll();
+                    await write('First');
+                },
+                ['First'],
+            ],
+            [
+                'taken back on its way',
+                async () => {
+                    whileSending = takeBack;
+                    await syncAll();
+                },
+                [undefined],
+            ],
+            [
+                'taken back after its receipt got lost, beside one that says the same',
+                async () => {
+                    isCut = true;
+                    await syncAll();
+                    await takeBack();
+                    await write('First', 2);
+                },
+                [undefined, 'First'],
+            ],
+            [
+                'taken back before it arrives',
+                async () => {
+                    pages.send = async () => cut();
+                    await syncAll();
+                    await takeBack();
+                },
+                [],
+            ],
+        ])('%s, it is on the site once as it was left', async (_, act, expected) => {
+            const { send } = pages;
+            await write('First');
+            await act();
+
+            isCut = false;
+            pages.send = send;
+            await syncAll();
+            expect(records).toEqual(expected);
+            expect(await getWaiting()).toEqual([]);
+            expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
+        });
+
+        test('The site’s version stays when it refuses the change, which can be sent by itself then', async () => {
+            const { change } = pages;
+            whileSending = () => write('Second');
+            pages.change = async () => refuse('Too late');
+            await write('First');
+            await syncAll();
+            expect([records, await getWaiting()]).toEqual([['First'], ['Second']]);
+
+            pages.change = change;
+            const [second] = await db.getAllRecords<Post>('posts');
+            await Object.assign(new TalkSync(), { outboxes: [pages] }).deliver(pages, second);
+            expect(records).toEqual(['First', 'Second']);
+        });
     });
 
     test('A refusal of what the site has already is none: the request came twice', async () => {

@@ -18,17 +18,22 @@ import { CoreWSError } from '../errors/wserror';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
 import {
-    getBeginning,
+    type Beginning,
+    followsVersions,
+    forgetBeginning,
+    getBeginnings,
     getBegunRows,
+    getOtherVersions,
     getSentIds,
     getWaitingRows,
+    isSameRow,
     isWaiting,
     markAsBegun,
     markAsRefused,
     settleRow,
 } from './rows';
 
-/** Milliseconds that a slow site may still be busy with a request of an app that was closed meanwhile. */
+/** Milliseconds that a slow site may still be busy with a request whose answer nobody gets: the app or the connection ended. */
 const LAST_REQUEST_TIME = 10_000;
 
 interface WaitingRow<Result extends SyncResult> {
@@ -219,6 +224,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         // What is stored meanwhile goes as well.
         do {
+            await this.takeBackSent(syncId, siteId);
             rows = (await this.getRows(siteId)).filter(
                 ({ item, row }) => item.syncId === syncId && !tried.has(JSON.stringify(row)),
             );
@@ -392,15 +398,78 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         siteId: string,
     ): Promise<Partial<Result> | undefined> {
         const db = await CoreSites.getSiteDb(siteId);
+        const beginning = await this.getBeginning(outbox, row, siteId);
+        if (!beginning || beginning.newId) {
+            return beginning && ({ newId: beginning.newId } as Partial<Result>);
+        }
+
         const { lastId, since } = await getSentIds(db, outbox, String(item.syncId));
-        let found = await askSite(outbox.isOnSite?.(row, siteId, lastId));
+        const ask = (id: number): Promise<boolean | number | undefined> =>
+            askSite(outbox.isOnSite?.(row, siteId, id, beginning.time / 1000));
+        let found = await ask(lastId);
 
         // Others that say the same.
         while (typeof found === 'number' && since.includes(found)) {
-            found = await askSite(outbox.isOnSite?.(row, siteId, found));
+            found = await ask(found);
         }
 
         return found ? ((typeof found === 'number' ? { newId: found } : {}) as Partial<Result>) : undefined;
+    }
+
+    /** The same for what may have been sent before. Rejects while nobody can know. */
+    private async findSentBefore(waiting: WaitingRow<Result>, siteId: string): Promise<Partial<Result> | undefined> {
+        const beginning = await this.getBeginning(waiting.outbox, waiting.row, siteId);
+        const found = beginning && (await this.findOnSite(waiting, siteId));
+
+        if (beginning && !found) {
+            // The site has just told the time.
+            const passed = (await CoreSites.getSite(siteId)).clock.now() - beginning.time;
+            const isCutOff = beginning.start !== performance.timeOrigin || CoreNetwork.hasChanged(passed);
+
+            if (isCutOff && Math.abs(passed) < LAST_REQUEST_TIME) {
+                throw this.createBlockedError();
+            }
+        }
+
+        return found;
+    }
+
+    private async getBeginning(
+        outbox: Outbox<object, Result>,
+        row: object,
+        siteId: string,
+    ): Promise<Beginning | undefined> {
+        const begun = outbox.isOnSite ? await getBeginnings(await CoreSites.getSiteDb(siteId), outbox) : [];
+
+        return begun.find(beginning => JSON.stringify(beginning.row) === JSON.stringify(row));
+    }
+
+    /** Takes from the site what it has got although the user had taken it back by then. Another time, when that fails. */
+    private async takeBackSent(syncId: string | number, siteId: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        for (const outbox of (this.outboxes as readonly Outbox<object, Result>[]).filter(followsVersions)) {
+            const begun = await getBeginnings(db, outbox);
+            const rows = begun.length ? await db.getAllRecords<object>(outbox.table) : [];
+            const gone = begun.filter(
+                ({ row }) =>
+                    outbox.getItem(row).syncId === syncId &&
+                    !rows.some(other => isSameRow(row, other) || outbox.isVersionOf?.(other, row)),
+            );
+
+            for (const { row } of gone) {
+                await ignoreErrors(this.takeBackOne(outbox, row, siteId));
+            }
+        }
+    }
+
+    private async takeBackOne(outbox: Outbox<object, Result>, row: object, siteId: string): Promise<void> {
+        const found = await this.findSentBefore({ outbox, row, item: outbox.getItem(row) }, siteId);
+
+        if (found?.newId) {
+            await askSite(outbox.takeBack?.(row, siteId, found.newId));
+        }
+        await forgetBeginning(await CoreSites.getSiteDb(siteId), outbox, row);
     }
 
     /** Those that were sent before, and may be on the site. */
@@ -421,18 +490,13 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         siteId: string,
     ): Promise<Partial<Result> | void> {
         const { outbox, row } = waiting;
-        const db = await CoreSites.getSiteDb(siteId);
+        const site = await CoreSites.getSite(siteId);
+        const known = await this.findSentBefore(waiting, siteId);
+        const others = await getOtherVersions(site.getDb(), outbox, row);
 
-        const beginning = outbox.isOnSite && (await getBeginning(db, outbox, row));
-
-        if (beginning !== undefined) {
-            const known = await this.findOnSite(waiting, siteId);
-            if (known) {
-                return known;
-            }
-            if (beginning < performance.timeOrigin && Date.now() - beginning < LAST_REQUEST_TIME) {
-                throw this.createBlockedError();
-            }
+        // One that came later may have taken its place.
+        if (known && !(known.newId && others.length)) {
+            return known;
         }
 
         const newer = hasWaited && (await askSite(outbox.findNewer?.(row, siteId)));
@@ -440,11 +504,31 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (newer) {
             throw new CoreOutdatedWorkError(newer);
         }
+
+        const id = known?.newId ?? (await this.findVersion(waiting, others, siteId));
         if (outbox.isOnSite) {
-            await markAsBegun(db, outbox, row);
+            await markAsBegun(site.getDb(), outbox, row, site.clock.getEarliest());
         }
 
-        return outbox.send(row, siteId);
+        return id
+            ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
+            : outbox.send(row, siteId);
+    }
+
+    /** The site's id of what the user has changed since it was sent. */
+    private async findVersion(
+        { outbox, item }: WaitingRow<Result>,
+        versions: Beginning[],
+        siteId: string,
+    ): Promise<number | undefined> {
+        for (const { row } of versions) {
+            const found = await this.findSentBefore({ outbox, row, item }, siteId);
+            if (found?.newId) {
+                return found.newId;
+            }
+        }
+
+        return undefined;
     }
 
     private createBlockedError(): CoreSyncBlockedError {

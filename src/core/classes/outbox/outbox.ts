@@ -81,8 +81,21 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * what isn't the same when it is sent twice, such as messages: `findSent` finds its id.
      *
      * @param lastId Only a higher id can be the row's: the others were confirmed. People write the same again and again.
+     * @param since When the site can have got it at the earliest, in seconds of the site.
      */
-    isOnSite?(row: Row, siteId: string, lastId: number): Promise<boolean | number | undefined>;
+    isOnSite?(row: Row, siteId: string, lastId: number, since: number): Promise<boolean | number | undefined>;
+
+    /**
+     * For what is new on the site: whether the user has made the row out of an earlier one. The site may have got that already,
+     * which `change` brings up to date then. Otherwise it would have both.
+     */
+    isVersionOf?(row: Row, earlier: Row): boolean;
+
+    /** Sends a row in place of what the site has of it under an id. */
+    change?(row: Row, siteId: string, id: number): Promise<Partial<Result> | void>;
+
+    /** The site has got a row that the user had taken back by then: it goes there as well. */
+    takeBack?(row: Row, siteId: string, id: number): Promise<unknown>;
 
     /**
      * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited.

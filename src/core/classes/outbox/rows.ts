@@ -1,10 +1,24 @@
-import type { SqlStatement } from '@core/native/database';
+import type { SqlStatement, SqlValue } from '@core/native/database';
 import { REFUSED_WORK_TABLE, type RefusedWork } from '@core/services/database/refused-work';
 import { SYNC_TABLE_NAME } from '@core/services/database/sync';
 import type { SQLiteDB } from '../sqlitedb';
 import type { Outbox, WaitingRows } from './outbox';
 
-type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle'>;
+type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle' | 'isVersionOf' | 'takeBack'>;
+
+/** What is remembered of a row that the site may have, also for the next start of the app. */
+export interface Beginning<Row extends object = object> {
+    row: Row;
+
+    /** What time it was on the site at the least before it was sent. In milliseconds. */
+    time: number;
+
+    /** The start of the app that has sent it. */
+    start?: number;
+
+    /** Under which the site has it, though the user has changed it, or taken it back, on its way. */
+    newId?: number;
+}
 
 /** Where a warning is kept until the user is told. */
 export interface WarningsOfItem {
@@ -55,18 +69,39 @@ export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object)
     return (await db.countRecords(table, row)) > 0;
 }
 
-/** Remembers, also for the next start of the app, that the site may have the row. */
-export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
-    const record = { component: getMarkName(outbox), id: JSON.stringify(row), time: Date.now() };
+/** Remembers, also for the next start of the app, that the site may have the row. @param time See `Beginning`. */
+export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object, time: number): Promise<void> {
+    const record = { component: getMarkName(outbox), id: JSON.stringify(row), time };
 
-    await db.insertRecord(SYNC_TABLE_NAME, record);
+    // The page's own time of its start is no time here, but a name.
+    await db.insertRecord(SYNC_TABLE_NAME, { ...record, warnings: JSON.stringify({ start: performance.timeOrigin }) });
 }
 
-/** When the row was sent last, in milliseconds. Nothing when it never was. */
-export async function getBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<number | undefined> {
-    const mark = { component: getMarkName(outbox), id: JSON.stringify(row) };
+/** All that the site may have, also of rows that the user has replaced or taken back since. */
+export async function getBeginnings<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Beginning<Row>[]> {
+    const component = getMarkName(outbox);
+    const marks = await db.getRecords<{ id: string; time: number; warnings: string | null }>(SYNC_TABLE_NAME, {
+        component,
+    });
 
-    return (await db.getRecords<{ time: number }>(SYNC_TABLE_NAME, mark))[0]?.time;
+    return marks.map(({ id, time, warnings }) => ({
+        ...(JSON.parse(warnings ?? '{}') as Pick<Beginning, 'start' | 'newId'>),
+        row: JSON.parse(id) as Row,
+        time,
+    }));
+}
+
+/** What the site may have of a row as it was before the user has changed it. */
+export async function getOtherVersions(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<Beginning[]> {
+    const isVersion = outbox.isVersionOf as Outbox<object>['isVersionOf'];
+
+    return isVersion
+        ? (await getBeginnings(db, outbox)).filter(({ row: other }) => !isSameRow(other, row) && isVersion(row, other))
+        : [];
+}
+
+export async function forgetBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
+    await db.deleteRecords(SYNC_TABLE_NAME, { component: getMarkName(outbox), id: JSON.stringify(row) });
 }
 
 /**
@@ -86,11 +121,9 @@ export async function getSentIds(
     return { lastId: last?.time ?? 0, since: since.map(({ time }) => time) };
 }
 
-/** All rows that the site may have, also those that the user has replaced since. */
+/** The same without what is known of them. */
 export async function getBegunRows<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Row[]> {
-    const marks = await db.getRecords<{ id: string }>(SYNC_TABLE_NAME, { component: getMarkName(outbox) });
-
-    return marks.map(({ id }) => JSON.parse(id) as Row);
+    return (await getBeginnings<Row>(db, outbox)).map(({ row }) => row);
 }
 
 /**
@@ -107,13 +140,16 @@ export async function markAsRefused(
     const { sql: select, params } = db.whereClause(row);
     const record = { ...work, source: outbox.table, row: JSON.stringify(row) };
     const columns = Object.keys(record);
+    const earlier = await getOtherVersions(db, outbox, row);
     const [result] = await db.executeBatch([
         [
             `INSERT OR REPLACE INTO ${REFUSED_WORK_TABLE} (${columns.join()})
             SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
             [...Object.values(record), ...params],
         ],
-        [`DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`, [getMarkName(outbox), record.row]],
+        forgetMark(outbox, row),
+        // What the site has of it stays as it is.
+        ...earlier.map(version => forgetMark(outbox, version.row)),
     ]);
 
     return result.rowsAffected > 0;
@@ -136,8 +172,9 @@ export async function settleRow(
     const { sql: select, params } = db.whereClause(row);
     const mark = getMarkName(outbox);
     const change = outbox.settle?.(isAccepted);
+    const earlier = await getOtherVersions(db, outbox, row);
 
-    const results = await db.executeBatch([
+    const before = [
         ...warnings.map((warning): SqlStatement => [
             `INSERT INTO ${SYNC_TABLE_NAME} (component, id, warnings)
             SELECT ?, ?, ? WHERE EXISTS (SELECT 1 FROM ${table} WHERE ${select})
@@ -147,19 +184,61 @@ export async function settleRow(
             END`,
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
+        ...(followsVersions(outbox) ? settleMark(outbox, row, [select, params], newId) : []),
+    ];
+    const results = await db.executeBatch([
+        ...before,
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
         [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
-        // With the marks of rows that the user has replaced, once nothing waits any more.
-        [
-            `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
-            AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
-            [mark, JSON.stringify(row)],
-        ],
+        ...earlier.map(version => forgetMark(outbox, version.row)),
+        ...(followsVersions(outbox)
+            ? []
+            : [
+                  // With the marks of rows that the user has replaced, once nothing waits any more.
+                  [
+                      `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
+                      AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
+                      [mark, JSON.stringify(row)],
+                  ] satisfies SqlStatement,
+              ]),
         ...(newId ? rememberSent(`sent ${table}`, syncId, newId, mark) : []),
     ]);
 
-    return results[warnings.length].rowsAffected > 0;
+    return results[before.length].rowsAffected > 0;
 }
+
+/** Whether it matters what the site has of rows that the user has changed or taken back since. */
+export const followsVersions = ({ isVersionOf, takeBack }: AnyOutbox): boolean => !!(isVersionOf ?? takeBack);
+
+/** For rows that have changed or gone on their way, it stays known what the site has. */
+function settleMark(
+    outbox: AnyOutbox,
+    row: object,
+    [select, params]: [sql: string, params: SqlValue[]],
+    newId?: number,
+): SqlStatement[] {
+    const { table } = outbox;
+    const mark = [getMarkName(outbox), JSON.stringify(row)];
+
+    return newId
+        ? [
+              [
+                  `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?
+                  AND EXISTS (SELECT 1 FROM ${table} WHERE ${select})`,
+                  [...mark, ...params],
+              ],
+              [
+                  `UPDATE ${SYNC_TABLE_NAME} SET warnings = ? WHERE component = ? AND id = ?`,
+                  [JSON.stringify({ newId }), ...mark],
+              ],
+          ]
+        : [forgetMark(outbox, row)];
+}
+
+const forgetMark = (outbox: AnyOutbox, row: object): SqlStatement => [
+    `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`,
+    [getMarkName(outbox), JSON.stringify(row)],
+];
 
 /** While the site may have others, each id is kept: what comes first may be heard of last. */
 function rememberSent(component: string, syncId: string, newId: number, mark: string): SqlStatement[] {

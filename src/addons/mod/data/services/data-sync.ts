@@ -73,13 +73,13 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         return newId ? { newId } : {};
     },
 
-    async isOnSite(row, siteId, lastId) {
-        const { action, dataid, timemodified } = row;
+    async isOnSite(row, siteId, lastId, since) {
+        const { action, dataid } = row;
 
         if (action === 'add') {
             const fields = await AddonModData.getFields(dataid, { siteId });
             const entries = await readBackTo(
-                timemodified / 1000,
+                since,
                 async page => (await AddonModData.getEntries(dataid, { ...ONLY_NETWORK, page, siteId })).entries,
                 ({ timecreated }) => timecreated,
             );
@@ -95,7 +95,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                         ),
                     })),
                 {
-                    ...{ html: await describeValues(row, siteId), time: timemodified / 1000 },
+                    ...{ html: await describeValues(row, siteId), time: since },
                     files: await readFiles(row, siteId),
                 },
                 lastId,
@@ -116,6 +116,11 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             throw error;
         }
     },
+
+    isVersionOf: (row, { dataid, entryid, action }) =>
+        row.dataid === dataid && row.entryid === entryid && row.action === action,
+    change: async (row, siteId, id) => AddonModData.editEntryOnline(id, await uploadFiles(row, siteId), siteId),
+    takeBack: (_row, siteId, id) => AddonModData.deleteEntryOnline(id, siteId),
 
     async findNewer(row, siteId) {
         if (row.action !== 'edit' || row.knowntime === null) {

@@ -66,12 +66,16 @@ export class AddonModForumOfflineProvider {
         return this.getRows(REPLIES_TABLE, { discussionid: discussionId }, siteId);
     }
 
-    /** Removes a row, with its files. */
-    async delete(row: OfflineRow, siteId?: string): Promise<void> {
+    /** Removes a row, with its files. Resolves with whether it was still there. */
+    async delete(row: OfflineRow, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
+        const isDeleted = (await db.deleteRecords(isReply(row) ? REPLIES_TABLE : DISCUSSIONS_TABLE, row)) > 0;
 
-        await db.deleteRecords(isReply(row) ? REPLIES_TABLE : DISCUSSIONS_TABLE, row);
-        await this.removeFiles(row, siteId);
+        if (isDeleted) {
+            await this.removeFiles(row, siteId);
+        }
+
+        return isDeleted;
     }
 
     async getFiles(row: OfflineRow, siteId?: string): Promise<FileItem[]> {

@@ -1,3 +1,4 @@
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
 import { CoreFile } from '@core/services/file';
@@ -62,9 +63,19 @@ describe('What people write in forums', () => {
             mod_forum_add_discussion_post: (parameters: Record<string, string>) => ({
                 postid: take(Number(parameters['postid']), parameters),
             }),
+            mod_forum_update_discussion_post: ({ postid, message }: Record<string, string>) => {
+                sent[Number(postid) - 1].message = message;
+
+                return { status: true };
+            },
+            mod_forum_delete_post: ({ postid }: Record<string, string>) => {
+                sent[Number(postid) - 1].message = 'Deleted';
+
+                return { status: true };
+            },
             mod_forum_get_discussion_posts: () => ({
                 posts: sent.map(({ parent, message }, index) => ({
-                    id: index + 10,
+                    id: index + 1,
                     parentid: parent,
                     message: `<p>${message}</p>`,
                     author: { id: ME, fullname: 'Ana' },
@@ -77,7 +88,9 @@ describe('What people write in forums', () => {
         siteId = (await signIn()).getId();
     });
 
-    beforeEach(() => {
+    beforeEach(async () => {
+        // The site begins anew, and with it the ids.
+        await (await CoreSites.getSiteDb(siteId)).deleteRecords('sync');
         [sent, uploads.files, network.answer] = [[], [], server.answer];
     });
 
@@ -110,6 +123,31 @@ describe('What people write in forums', () => {
         network.answer = answer;
         await syncReplies();
         expect(sent).toHaveLength(1);
+        expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
+    });
+
+    test.each([
+        { becomes: 'changed', act: () => offline(() => reply('Hello')), expected: 'Hello' },
+        {
+            becomes: 'deleted',
+            act: async () => {
+                const [row] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);
+                await AddonModForumOffline.delete(row);
+            },
+            expected: 'Deleted',
+        },
+    ])('A reply that is $becomes on its way is so on the site', async ({ act, expected }) => {
+        await offline(() => reply('Helo'));
+        network.answer = async request => {
+            const answer = server.answer(request);
+            if (request.body['wsfunction'] === 'mod_forum_add_discussion_post') {
+                await act();
+            }
+
+            return answer;
+        };
+        await syncReplies();
+        expect(sent.map(({ message }) => message)).toEqual([expected]);
         expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
     });
 

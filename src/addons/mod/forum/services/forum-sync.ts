@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -10,6 +11,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../component';
 import {
@@ -20,6 +22,7 @@ import {
 } from './database/offline';
 import { AddonModForum, type PostOptions } from './forum';
 import { AddonModForumOffline, getFilesFolder, readOptions } from './forum-offline';
+import type { ForumPostRecord } from './types';
 
 export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     table: DISCUSSIONS_TABLE,
@@ -39,10 +42,10 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
         };
     },
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const discussions = await readBackTo(
-            row.timecreated / 1000,
+            since,
             async page => (await AddonModForum.getDiscussions(row.forumid, { ...options, page })).discussions,
             ({ timemodified }) => timemodified,
         );
@@ -55,10 +58,14 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
                     html: subject + message,
                     time: created ?? timemodified,
                 })),
-            { html: row.subject + row.message, time: row.timecreated / 1000 },
+            { html: row.subject + row.message, time: since },
             lastId,
         );
     },
+
+    isVersionOf: (row, { timecreated, groupid }) => row.timecreated === timecreated && row.groupid === groupid,
+    change: async (row, siteId, id) => changePost(row, await readFirstPost(id, siteId), siteId),
+    takeBack: async (_row, siteId, id) => AddonModForum.deletePost(await readFirstPost(id, siteId), siteId),
 };
 
 export const REPLIES: Outbox<ForumOfflineReplyRow> = {
@@ -77,7 +84,7 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
         return { newId: await AddonModForum.replyPostOnline(postid, discussionid, subject, message, options, siteId) };
     },
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         const { posts } = await AddonModForum.getDiscussionPosts(row.discussionid, {
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
             siteId,
@@ -91,12 +98,26 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
                     ...{ time: Number(timecreated), files: attachments },
                 })),
             {
-                ...{ html: row.message, time: row.timecreated / 1000 },
+                ...{ html: row.message, time: since },
                 files: await AddonModForumOffline.getFiles(row, siteId),
             },
             lastId,
         );
     },
+
+    // Somebody has one reply to a post that waits.
+    isVersionOf: (row, { postid }) => row.postid === postid,
+
+    async change(row, siteId, id) {
+        const { discussionid, message } = row;
+        const site = await CoreSites.getSite(siteId);
+
+        return AddonModForum.isUpdatePostAvailable(site)
+            ? changePost(row, { id, discussionid, message }, siteId)
+            : REPLIES.send(row, siteId);
+    },
+
+    takeBack: ({ discussionid }, siteId, id) => AddonModForum.deletePost({ id, discussionid }, siteId),
 };
 
 /** Sends what people have written in forums. */
@@ -168,6 +189,29 @@ function getItem(row: ForumOfflineDiscussionRow | ForumOfflineReplyRow): Omit<Ou
         courseId: row.courseid,
         userId: row.userid,
     };
+}
+
+async function readFirstPost(discussionId: number, siteId: string): Promise<ForumPostRecord> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const { posts } = await AddonModForum.getDiscussionPosts(discussionId, options);
+    const first = posts.find(({ parentid }) => !parentid);
+    if (!first) {
+        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+    }
+
+    return first;
+}
+
+async function changePost(
+    row: ForumOfflineDiscussionRow | ForumOfflineReplyRow,
+    post: Pick<ForumPostRecord, 'id' | 'discussionid' | 'message'>,
+    siteId: string,
+): Promise<void> {
+    const files = await AddonModForumOffline.getFiles(row, siteId);
+    // An empty area takes away the last file.
+    const attachmentsid = await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, row.forumid, siteId);
+
+    await AddonModForum.updatePost(post, row.subject, row.message, { attachmentsid }, siteId);
 }
 
 /** Sends a row's files ahead, and gives its options the form in which the site takes them. */

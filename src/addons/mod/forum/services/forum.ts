@@ -462,7 +462,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 
     /** Changes a post. That needs a connection. */
     async updatePost(
-        post: ForumPostRecord,
+        post: Pick<ForumPostRecord, 'id' | 'discussionid' | 'message'>,
         subject: string,
         message: string,
         options: PostOptions,
@@ -483,7 +483,10 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
     }
 
     /** Deletes a post, with the answers to it. That needs a connection. */
-    async deletePost({ id, discussionid }: ForumPostRecord, siteId?: string): Promise<void> {
+    async deletePost(
+        { id, discussionid }: Pick<ForumPostRecord, 'id' | 'discussionid'>,
+        siteId?: string,
+    ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         const { status } = await site.write<{ status?: boolean }>('mod_forum_delete_post', { postid: id });
 
@@ -497,8 +500,8 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_delete_post');
     }
 
-    isUpdatePostAvailable(): boolean {
-        return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_update_discussion_post');
+    isUpdatePostAvailable(site = CoreSites.getCurrentSite()): boolean {
+        return !!site?.wsAvailable('mod_forum_update_discussion_post');
     }
 
     // What else the user does.
@@ -599,7 +602,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
 export const AddonModForum = makeSingleton(AddonModForumProvider);
 
 /** The pictures in the text. Their addresses hold only for the app, so they don't go back to the site. */
-function getInlineFiles({ message }: ForumPostRecord): RemoteFileInfo[] {
+function getInlineFiles({ message }: Pick<ForumPostRecord, 'message'>): RemoteFileInfo[] {
     const files = CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(message);
 
     return files.filter(({ fileurl }) => /mod_forum(\/|%2F)post\1/.test(fileurl ?? ''));

@@ -53,10 +53,10 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         return { newId };
     },
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const entries = await readBackTo(
-            row.timecreated / 1000,
+            since,
             async page => {
                 const from = page * AddonModGlossaryProvider.LIMIT_ENTRIES;
 
@@ -74,12 +74,29 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
                     ...{ time: timecreated, files: attachments },
                 })),
             {
-                ...{ html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: row.timecreated / 1000 },
+                ...{ html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: since },
                 files: await AddonModGlossaryOffline.getFiles(row, siteId),
             },
             lastId,
         );
     },
+
+    isVersionOf: (row, { timecreated }) => row.timecreated === timecreated,
+
+    async change(row, siteId, id) {
+        const { glossaryid, concept, definition } = row;
+        const files = await AddonModGlossaryOffline.getFiles(row, siteId);
+
+        await AddonModGlossary.updateEntry(
+            ...([glossaryid, id, concept, definition] as const),
+            CoreTextUtils.parseJSON<GlossaryEntryOptions>(row.options, {}),
+            // An empty area takes away the last file.
+            await CoreFileUploader.uploadOrReuploadFiles(files, GLOSSARY_COMPONENT, glossaryid, siteId),
+            siteId,
+        );
+    },
+
+    takeBack: ({ glossaryid }, siteId, id) => AddonModGlossary.deleteEntry(glossaryid, id, siteId),
 
     /** The lists lack it, and who looks at it goes on with the site's entry. */
     async whenSent({ glossaryid: glossaryId, timecreated }, siteId, entryId) {

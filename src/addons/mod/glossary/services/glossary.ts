@@ -290,9 +290,8 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         CoreEvents.trigger(GLOSSARY_ENTRY_UPDATED, { glossaryId, entryId }, site.getId());
     }
 
-    async deleteEntry(glossaryId: number, entryId: number): Promise<void> {
-        const site = CoreSites.getRequiredCurrentSite();
-
+    async deleteEntry(glossaryId: number, entryId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
         const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
             'mod_glossary_delete_entry',
             { entryid: entryId },

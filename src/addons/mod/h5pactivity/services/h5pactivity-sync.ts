@@ -19,8 +19,8 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonModH5PActivity } from './h5pactivity';
 import type { H5PActivityAttempt } from './types';
 
-/** Milliseconds by which the clocks of the site and of the app may differ. */
-const CLOCK_TOLERANCE = 2000;
+/** Seconds by which the clocks of the site and of the app may differ. */
+const CLOCK_TOLERANCE = 2;
 
 /** Milliseconds from which on a state has waited. */
 const WAITING_TIME = 60_000;
@@ -48,7 +48,7 @@ const STATEMENTS: Outbox<XAPIStatementsRow> = {
     },
 
     /** Two attempts can have the same score. The site's ids and times tell them apart. */
-    async isOnSite({ instanceid, statements, timecreated }, siteId, lastId) {
+    async isOnSite({ instanceid, statements }, siteId, lastId, since) {
         const { raw, max } = getScore(statements);
         const attempts = await readAttempts(instanceid, siteId);
 
@@ -56,7 +56,7 @@ const STATEMENTS: Outbox<XAPIStatementsRow> = {
             .filter(
                 attempt =>
                     attempt.id > lastId &&
-                    attempt.timecreated * 1000 > timecreated - CLOCK_TOLERANCE &&
+                    attempt.timecreated > since - CLOCK_TOLERANCE &&
                     attempt.rawscore === raw &&
                     attempt.maxscore === max,
             )

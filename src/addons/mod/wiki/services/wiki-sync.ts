@@ -54,6 +54,15 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
         return contents && hasSameWords(contents.cachedcontent, cachedcontent) ? page?.id : undefined;
     },
 
+    isVersionOf: (row, earlier) =>
+        row.title === earlier.title &&
+        AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(row)) ===
+            AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(earlier)),
+
+    async change({ cachedcontent }, siteId, id) {
+        await AddonModWiki.editPage(id, cachedcontent, undefined, siteId);
+    },
+
     async whenSent(row, siteId, pageId = 0) {
         await ignoreErrors(AddonModWiki.invalidateLists(row.wikiid, siteId));
         CoreEvents.trigger(

@@ -28,10 +28,10 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
     }),
     send: async (row, siteId) => ({ newId: await CoreComments.addCommentOnline(row.content, row, siteId) }),
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         const userId = (await CoreSites.getSite(siteId)).getUserId();
         const comments = await readBackTo(
-            row.lastmodified,
+            since,
             page => CoreComments.getPageOnSite(row, page, siteId),
             ({ timecreated }) => timecreated,
         );
@@ -40,10 +40,12 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
             comments
                 .filter(({ userid }) => userid === userId)
                 .map(({ id, content, timecreated }) => ({ id, html: content, time: timecreated })),
-            { html: CoreTextUtils.escapeHTML(row.content), time: row.lastmodified },
+            { html: CoreTextUtils.escapeHTML(row.content), time: since },
             lastId,
         );
     },
+
+    takeBack: (row, siteId, id) => CoreComments.deleteCommentsOnline([id], row, siteId),
 };
 
 export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {

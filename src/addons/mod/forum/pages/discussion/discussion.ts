@@ -5,6 +5,7 @@ import { ActivatedRoute } from '@angular/router';
 import { skip, type Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
@@ -21,7 +22,7 @@ import type { CanLeave } from '@core/guards/can-leave';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
@@ -327,7 +328,10 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     private async discard(post: OfflineReply): Promise<void> {
         await CoreDomUtils.showDeleteConfirm();
-        await AddonModForumOffline.delete(post.row);
+        if (!(await AddonModForumOffline.delete(post.row))) {
+            // Sent while the user was asked. Then it is shown as the site has it.
+            void CoreDomUtils.showToast('core.contenteditingsynced', true, ToastDuration.LONG);
+        }
         this.closeFormOf(post);
         await this.showChange();
     }
@@ -398,7 +402,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         let answered: ForumPostRecord | undefined;
         if (isOfflineReply(form.post)) {
-            const { postid } = form.post.row;
+            const { message, postid, userid } = form.post.row;
 
             void CoreDomUtils.showAlert(
                 Translate.instant('core.notice'),
@@ -406,6 +410,20 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             );
             if (!hasChanged(form.draft, form.original)) {
                 this.closeForm();
+
+                return;
+            }
+
+            const onSite = posts.filter(
+                post =>
+                    !isOfflineReply(post) &&
+                    post.parentid === postid &&
+                    post.author.id === userid &&
+                    hasSameWords(post.message, message),
+            );
+            const sent = onSite.at(-1);
+            if (sent && this.canEdit(sent)) {
+                this.form = { ...form, post: sent };
 
                 return;
             }
