@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import { type AfterViewInit, Component, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import { distinctUntilChanged, skip, type Subscription } from 'rxjs';
@@ -50,6 +51,7 @@ const ROW_HEIGHT = 44;
         CoreTimeAgoPipe,
         CoreUserAvatarComponent,
         LIST_PARTS,
+        NgTemplateOutlet,
         PAGE_PARTS,
     ],
     templateUrl: './course.html',
