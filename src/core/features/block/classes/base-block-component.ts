@@ -22,7 +22,7 @@ export abstract class CoreBlockBaseComponent<Choice extends object = object> imp
     @Input() linkParams?: Params;
     @Input() navOptions?: NavigationOptions;
 
-    protected fetchContentDefaultError = 'Error getting block data.';
+    protected fetchContentDefaultError = 'core.errorloadingcontent';
     protected readonly logger: CoreLogger;
     protected readonly loader = new CoreLoader<Choice>({
         read: choice => this.fetchContent(choice),

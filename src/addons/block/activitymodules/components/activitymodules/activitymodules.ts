@@ -24,8 +24,6 @@ interface ActivityType {
 export class AddonBlockActivityModulesComponent extends CoreBlockBaseComponent {
     types: ActivityType[] = [];
 
-    protected override fetchContentDefaultError = 'Error getting activities data.';
-
     private get courseId(): number {
         return this.contextLevel === 'course' ? this.instanceId : CoreSites.getCurrentSiteHomeId();
     }

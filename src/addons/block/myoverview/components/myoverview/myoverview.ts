@@ -107,7 +107,6 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     isDirty = false;
 
     protected readonly groups = GROUPS.filter(group => group !== 'custom');
-    protected override fetchContentDefaultError = 'Error getting my overview data.';
     protected prefetchIconsInitialized = false;
     protected gracePeriod: GracePeriod = { before: 0, after: 0 };
     protected currentSite!: CoreSite;

@@ -15,7 +15,6 @@ import { AddonBlockCoursesBaseComponent, COURSES_BLOCK_IMPORTS } from '../../cla
 export class AddonBlockRecentlyAccessedCoursesComponent extends AddonBlockCoursesBaseComponent {
     protected override readonly blockClass = 'addon-block-recentlyaccessedcourses';
     protected override readonly noCoursesText = 'addon.block_recentlyaccessedcourses.nocourses';
-    protected override fetchContentDefaultError = 'Error getting recent courses data.';
 
     constructor() {
         super('AddonBlockRecentlyAccessedCoursesComponent');

@@ -21,8 +21,6 @@ export class AddonBlockRecentlyAccessedItemsComponent extends CoreBlockBaseCompo
     items: RecentlyAccessedItem[] = [];
     scrollElementId = '';
 
-    protected override fetchContentDefaultError = 'Error getting recently accessed items data.';
-
     constructor() {
         super('AddonBlockRecentlyAccessedItemsComponent');
     }

@@ -24,7 +24,6 @@ export class AddonBlockSiteMainMenuComponent extends CoreBlockBaseComponent {
     modules: CourseModuleRecord[] = [];
 
     protected readonly siteHomeId = CoreSites.getCurrentSiteHomeId();
-    protected override fetchContentDefaultError = 'Error getting main menu data.';
 
     constructor() {
         super('AddonBlockSiteMainMenuComponent');

@@ -17,7 +17,6 @@ import { AddonBlockStarredCourses } from '../../services/starredcourses';
 export class AddonBlockStarredCoursesComponent extends AddonBlockCoursesBaseComponent {
     protected override readonly blockClass = 'addon-block-starredcourses';
     protected override readonly noCoursesText = 'addon.block_starredcourses.nocourses';
-    protected override fetchContentDefaultError = 'Error getting starred courses data.';
 
     constructor() {
         super('AddonBlockStarredCoursesComponent');

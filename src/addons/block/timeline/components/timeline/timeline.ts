@@ -63,8 +63,6 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> 
 
     protected readonly sorts = Object.values(AddonBlockTimelineSort);
     protected readonly dateFilters: Filter[] = ['next7days', 'next30days', 'next3months', 'next6months'];
-    protected override fetchContentDefaultError = 'Error getting timeline data.';
-
     private readonly site = CoreSites.getRequiredCurrentSite();
 
     /** Those that the sections were made from; nothing until they are needed. */

@@ -66,7 +66,6 @@ export class AddonModAssignSubmissionListPage implements OnDestroy, OnInit {
             };
         },
         forget: async () => this.source?.invalidateCache(),
-        errorText: 'Error getting assigment data.',
     });
 
     private listeners: ListenerHandle[] = [];

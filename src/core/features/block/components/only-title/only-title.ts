@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreBlockBaseComponent } from '../../classes/base-block-component';
@@ -17,14 +17,9 @@ import { CoreBlockBaseComponent } from '../../classes/base-block-component';
         </ion-list>
     `,
 })
-export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent implements OnInit {
+export class CoreBlockOnlyTitleComponent extends CoreBlockBaseComponent {
     constructor() {
         super('CoreBlockOnlyTitleComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        this.fetchContentDefaultError = `Error getting ${this.block.contents?.title ?? ''} data.`;
-        await super.ngOnInit();
     }
 
     async gotoBlock(): Promise<void> {

@@ -64,7 +64,6 @@ export class CoreBlockPreRenderedComponent extends CoreBlockBaseComponent implem
 
     override async ngOnInit(): Promise<void> {
         this.courseId = this.contextLevel === 'course' ? this.instanceId : undefined;
-        this.fetchContentDefaultError = `Error getting ${this.block.contents?.title ?? ''} data.`;
         await super.ngOnInit();
     }
 }

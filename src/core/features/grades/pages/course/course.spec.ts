@@ -170,7 +170,7 @@ describe('The grades of a course', () => {
         ref.destroy();
         const failed = await open();
         expect(failed.columns).toEqual([]);
-        expect(failed['loader'].failure).toBe('Error loading course');
+        expect(failed['loader'].failure).toBe('The course could not be loaded. Please try again.');
     });
 
     it('change with the person when a link leads to the same course', async () => {

@@ -89,7 +89,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
                 CoreGrades.invalidateCourseGradesData(this.courseId, this.userId),
                 CoreGrades.invalidateCourseGradesItemsData(this.courseId, this.userId),
             ]),
-        errorText: 'Error loading course',
+        errorText: 'core.course.couldnotloadsectioncontent',
         logView: () => this.logView(),
     });
     private readonly expandLabel = Translate.instant('core.expand');

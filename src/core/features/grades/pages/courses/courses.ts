@@ -24,6 +24,6 @@ export class CoreGradesCoursesPage {
     protected readonly loader = new CoreLoader({
         list: this.courses,
         forget: () => CoreGrades.invalidateCoursesGradesData(),
-        errorText: 'Error loading courses',
+        errorText: 'core.courses.errorloadcourses',
     });
 }
