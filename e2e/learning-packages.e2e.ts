@@ -58,7 +58,7 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await lesson().getByLabel('Somebody on land').check();
     await lesson().getByRole('button', { name: 'Done' }).click();
     await app.page.getByRole('button', { name: 'Back' }).click();
-    await expect(app.page.getByText('100 %').first()).toBeVisible();
+    await expect(app.page.getByText('100%').first()).toBeVisible();
     expect(getSaved(site, 'cmi.core.lesson_status')).toContain('1: passed');
     expect(site.rows(grades).where({ cmid: getModuleId('scorm', 1) })).toMatchObject([{ grade: 100 }]);
     await app.expectAccessible();

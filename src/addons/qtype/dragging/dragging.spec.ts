@@ -184,7 +184,7 @@ describe('Answering by dragging', () => {
         item('beak').click();
         press(document.activeElement!, 'ArrowRight');
         expect(getAnswers()).toEqual(['104,50', '20,20']);
-        expect(document.activeElement!.textContent).toBe('beak 52 % from the left, 50 % from the top');
+        expect(document.activeElement!.textContent).toBe('beak 52% from the left, 50% from the top');
         press(document.activeElement!, 'Delete');
         expect(getAnswers()).toEqual(['', '20,20']);
     });

@@ -89,7 +89,7 @@ describe('a course in a list', () => {
     });
 
     it.each<[string, ListedCourseRecord, string, string]>([
-        ['how far the user is', course(2), 'Course 2 40 %', 'course/2'],
+        ['how far the user is', course(2), 'Course 2 40%', 'course/2'],
         ['nothing of a course that follows nobody', course(1), 'Course 1', 'course/1'],
         [
             'the ways into a course that the user is not in',
