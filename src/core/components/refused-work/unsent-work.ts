@@ -32,6 +32,8 @@ import { CoreRefusedWorkComponent } from './refused-work';
         }
     `,
     styles: 'core-refused-work + core-refused-work { margin-top: var(--core-space-1); }',
+    // An empty box would still take a place in a grid.
+    host: { '[hidden]': '!row && !refused.length' },
 })
 export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
