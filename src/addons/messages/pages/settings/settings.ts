@@ -21,7 +21,6 @@ import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
     selector: 'page-addon-messages-settings',
     imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
-    styleUrl: './settings.scss',
 })
 export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     /** What the site tells the user of messages, once it is known. */

@@ -35,7 +35,6 @@ const SLOW_PLUGINS = 2000;
     selector: 'page-addon-notifications-settings',
     imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
-    styleUrl: './settings.scss',
 })
 export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     preferences?: NotificationPreferences;

@@ -28,7 +28,6 @@ import { isTrueOrOne } from '@core/utils/values';
             />
         }
     `,
-    styleUrl: './checkbox.scss',
 })
 export class AddonUserProfileFieldCheckboxComponent extends CoreUserProfileFieldBaseComponent<boolean> {
     protected override createFormControl(field: UserProfileField): FormControl<boolean | null> {

@@ -15,14 +15,6 @@ import type { AssignRecord } from '../../services/types';
             display: grid;
             gap: var(--core-space-2);
         }
-
-        ion-toggle {
-            min-height: var(--core-touch);
-
-            &::part(label) {
-                white-space: normal;
-            }
-        }
     `,
 })
 export class AddonModAssignGradingFormComponent {
