@@ -128,6 +128,12 @@ describe('dialogs', () => {
         expect(CoreDomUtils.getFailureText(error, 'core.errordownloading')).toContain('not enough free space');
     });
 
+    it('keeps the sentences of a failure apart where there is no dialog', () => {
+        const error = new CoreError('<p>The site is busy.</p><p><b>5</b>00</p>Later<br>is better');
+
+        expect(CoreDomUtils.getFailureText(error, '')).toBe('The site is busy.\n500\nLater\nis better');
+    });
+
     const failure = new CoreWSError({ message: 'No', errorcode: 'x', debuginfo: 'a<b token=abc1', backtrace: '1\n2' });
 
     test.each([

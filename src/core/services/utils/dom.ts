@@ -25,6 +25,7 @@ import { showToast, ToastDuration, type ToastOptions } from './dom/toasts';
 import { handleBootstrapTooltips } from './dom/tooltips';
 import * as waiting from './dom/waiting';
 import { CoreTextUtils } from './text';
+import { getPlainLines } from './text/html';
 import { CoreUtils } from './utils';
 
 export { ToastDuration };
@@ -308,7 +309,7 @@ export class CoreDomUtilsProvider {
         const isNewVersion = this.offerNewVersion(error);
         const message = this.getErrorMessage(!isNewVersion && this.hasWords(error) ? error : defaultError, true);
 
-        return CoreTextUtils.cleanTags(message ?? Translate.instant(defaultError));
+        return getPlainLines(message ?? Translate.instant(defaultError));
     }
 
     async showErrorModal(

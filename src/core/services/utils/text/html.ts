@@ -34,6 +34,15 @@ export function cleanTags(text: string, options: { singleLine?: boolean; trim?: 
     return replaceNewLines(options.trim ? content.trim() : content, options.singleLine ? ' ' : '<br>');
 }
 
+/** The words alone, with each paragraph in a line of its own. */
+export function getPlainLines(text: string): string {
+    return text
+        .split(END_OF_WORD)
+        .map(line => cleanTags(line, { singleLine: true, trim: true }))
+        .filter(Boolean)
+        .join('\n');
+}
+
 export function formatHtmlLines(text: string): string {
     const paragraphs = text.includes('<p>') ? text : `<p>${text}</p>`;
 
