@@ -49,11 +49,9 @@ export class AddonModGlossaryOfflineProvider {
     ): Promise<GlossaryOfflineRow> {
         await this.getOfflineEntry(stored.glossaryid, stored.timecreated, siteId);
 
-        const row = await this.store(entry, stored.timecreated, siteId);
-        if (row.concept !== stored.concept) {
-            // The concept is part of the key, and of the folder's name.
-            const db = await CoreSites.getSiteDb(siteId);
-            await db.deleteRecords(OFFLINE_ENTRIES_TABLE_NAME, getKey(stored));
+        const row = await this.store(entry, stored.timecreated, siteId, stored);
+        // Concepts that differ in their signs alone share a folder.
+        if (getFilesFolder(row) !== getFilesFolder(stored)) {
             await this.removeFiles(stored, siteId);
         }
         this.announce(GLOSSARY_ENTRY_UPDATED, row, siteId);
@@ -115,6 +113,8 @@ export class AddonModGlossaryOfflineProvider {
         { files, options, ...entry }: UnsentGlossaryEntry,
         timecreated: number,
         siteId?: string,
+        /** The concept is part of the key. */
+        replaced?: GlossaryOfflineRow,
     ): Promise<GlossaryOfflineRow> {
         const site = await CoreSites.getSite(siteId);
         const row = {
@@ -133,7 +133,7 @@ export class AddonModGlossaryOfflineProvider {
             // What was stored before may have had some.
             await this.removeFiles(row, site.getId());
         }
-        await site.getDb().insertRecord(OFFLINE_ENTRIES_TABLE_NAME, row);
+        await site.getDb().replaceRecords(OFFLINE_ENTRIES_TABLE_NAME, getKey(replaced ?? row), row);
 
         return row;
     }

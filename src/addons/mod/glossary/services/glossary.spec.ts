@@ -1,4 +1,5 @@
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
@@ -166,6 +167,17 @@ describe('Glossaries', () => {
         expect(await getWaiting()).toEqual([]);
         expect(sent).toMatchObject([{ entryId: lastId }]);
         observer.off();
+    });
+
+    it('keep the files of an entry whose word is corrected by a sign', async () => {
+        const picture = await CoreFile.writeFile('tmp/bittern.txt', 'A bittern');
+        const row = await AddonModGlossaryOffline.addOfflineEntry({ ...write('Bittern?'), files: [picture] }, 6);
+        const files = await AddonModGlossaryOffline.getFiles(row);
+        const changed = await AddonModGlossaryOffline.updateOfflineEntry(row, { ...write('Bittern'), files });
+
+        expect(await getWaiting()).toEqual(['Bittern']);
+        expect(await AddonModGlossaryOffline.getFiles(changed)).toMatchObject([{ name: 'bittern.txt' }]);
+        await AddonModGlossaryOffline.deleteOfflineEntry(changed);
     });
 
     it.each(['a/../../b', '..', 'long '.repeat(80)])('keep files in a folder of their own: %#', concept => {

@@ -41,10 +41,7 @@ export class AddonModWikiOfflineProvider {
             timemodified: now,
             caneditpage: 1,
         };
-        await db.insertRecord(NEW_PAGES_TABLE_NAME, row);
-        if (stored && stored.title !== title) {
-            await db.deleteRecords(NEW_PAGES_TABLE_NAME, stored);
-        }
+        await db.replaceRecords(NEW_PAGES_TABLE_NAME, stored ?? row, row);
 
         return row;
     }
