@@ -82,6 +82,24 @@ describe('the row of a file of the site', () => {
         list.destroy();
     });
 
+    it('shows the file that stands in its place now', async () => {
+        await signIn();
+        const folder = `${server.url}/webservice/pluginfile.php/5/mod_forum/attachment/1`;
+        const before = { fileurl: `${folder}/plan.txt`, filename: 'plan.txt', filesize: 2048, timemodified: 0 };
+        const { list, rows, getButtons } = show({ files: [before] });
+        await vi.waitFor(() => expect(getButtons('Download')).toHaveLength(1));
+        getButtons('Download')[0].click();
+        await vi.waitFor(() => expect(getButtons('Downloading')).toHaveLength(1));
+        finishDownload();
+        await vi.waitFor(() => expect(getButtons('Downloaded')).toHaveLength(1));
+
+        NgZone.run(() => (list.instance.files = [{ fileurl: `${folder}/new.txt`, filename: 'new.txt' }]));
+        await vi.waitFor(() => expect(rows[0].innerText).toBe('new.txt'));
+        await vi.waitFor(() => expect(getButtons('Download: new.txt')).toHaveLength(1));
+        expect(getButtons('Downloaded')).toEqual([]);
+        list.destroy();
+    });
+
     it('offers no download where the site allows none, but for files of other places', async () => {
         await signIn();
         const file = { fileurl: `${server.url}/webservice/pluginfile.php/5/a/b/1/a.txt`, filename: 'a.txt' };

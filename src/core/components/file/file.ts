@@ -1,4 +1,12 @@
-import { Component, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
+import {
+    Component,
+    EventEmitter,
+    Input,
+    type OnChanges,
+    type OnDestroy,
+    Output,
+    type SimpleChanges,
+} from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
@@ -13,8 +21,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isTrueOrOne } from '@core/utils/values';
 import { getOpenWithButton, type OpenWithButton } from './open-with';
 
-type Flag = boolean | string | number;
-
 /** The row of a file of the site: opens it, and keeps a copy on the device. */
 @Component({
     selector: 'core-file',
@@ -22,20 +28,21 @@ type Flag = boolean | string | number;
     templateUrl: './file.html',
     styleUrl: './file-row.scss',
 })
-export class CoreFileComponent implements OnInit, OnDestroy {
+export class CoreFileComponent implements OnChanges, OnDestroy {
+    /** Lists give a row another one when their files change. */
     @Input() file?: RemoteFileInfo;
 
     /** What the copy on the device belongs to. */
     @Input() component?: string;
     @Input() componentId?: string | number;
 
-    @Input() canDelete: Flag = false;
+    @Input({ transform: isTrueOrOne }) canDelete = false;
 
     /** Offers the download also when there is a copy. */
-    @Input() alwaysDownload: Flag = false;
-    @Input() canDownload: Flag = true;
-    @Input() showSize: Flag = true;
-    @Input() showTime: Flag = true;
+    @Input({ transform: isTrueOrOne }) alwaysDownload = false;
+    @Input({ transform: isTrueOrOne }) canDownload = true;
+    @Input({ transform: isTrueOrOne }) showSize = true;
+    @Input({ transform: isTrueOrOne }) showTime = true;
 
     /** The user wants it gone. The page removes it. */
     @Output() readonly onDelete = new EventEmitter<void>();
@@ -47,38 +54,36 @@ export class CoreFileComponent implements OnInit, OnDestroy {
     protected state?: string;
     protected isDownloading = false;
     protected isDownloaded = false;
-    protected openWithButton?: OpenWithButton;
+    protected readonly openWithButton: OpenWithButton | undefined = getOpenWithButton();
 
     private fileUrl = '';
     private siteId = '';
     private observer?: ListenerHandle;
     private isDestroyed = false;
 
-    async ngOnInit(): Promise<void> {
+    async ngOnChanges({ file: change }: SimpleChanges): Promise<void> {
         const { file } = this;
-        if (!file) {
+        if (!change || !file) {
             return;
         }
 
-        this.canDelete = isTrueOrOne(this.canDelete);
-        this.canDownload = isTrueOrOne(this.canDownload);
-        this.alwaysDownload = !!file.isexternalfile || isTrueOrOne(this.alwaysDownload);
+        const fileUrl = CoreFileHelper.getFileUrl(file);
+        if (fileUrl !== this.fileUrl) {
+            this.state = undefined;
+            this.isDownloading = this.isDownloaded = false;
+        }
 
         this.siteId = CoreSites.getCurrentSiteId();
-        this.fileUrl = CoreFileHelper.getFileUrl(file);
+        this.fileUrl = fileUrl;
         this.fileName = file.filename ?? '';
         this.fileIcon = file.mimetype
             ? CoreMimetypeUtils.getMimetypeIcon(file.mimetype)
             : CoreMimetypeUtils.getFileIcon(this.fileName);
         this.timemodified = file.timemodified ?? 0;
-        this.showTime = isTrueOrOne(this.showTime) && this.timemodified > 0;
-        if (isTrueOrOne(this.showSize) && file.filesize && file.filesize > 0) {
-            this.fileSizeReadable = CoreTextUtils.bytesToSize(file.filesize, 2);
-        }
-        this.openWithButton = getOpenWithButton();
+        this.fileSizeReadable = file.filesize && file.filesize > 0 ? CoreTextUtils.bytesToSize(file.filesize, 2) : '';
 
         if (this.canDownload) {
-            await this.followState();
+            await this.followState(file);
         }
     }
 
@@ -111,7 +116,7 @@ export class CoreFileComponent implements OnInit, OnDestroy {
             ),
         );
         // Where nothing had to be downloaded, no event tells that it is over.
-        this.isDownloading = !!this.canDownload && this.state === CoreConstants.DOWNLOADING;
+        this.isDownloading = this.canDownload && this.state === CoreConstants.DOWNLOADING;
     }
 
     delete(event: Event): void {
@@ -146,8 +151,12 @@ export class CoreFileComponent implements OnInit, OnDestroy {
             return;
         }
 
+        const { file } = this;
         const state = await CoreFilepool.getFileStateByUrl(this.siteId, this.fileUrl, this.timemodified);
         const site = await CoreSites.getSite(this.siteId);
+        if (file !== this.file) {
+            return;
+        }
 
         this.canDownload = site.canDownloadFiles();
         this.state = state;
@@ -155,15 +164,16 @@ export class CoreFileComponent implements OnInit, OnDestroy {
         this.isDownloaded = this.canDownload && CoreFileHelper.isStateDownloaded(state);
     }
 
-    private async followState(): Promise<void> {
+    private async followState(file: RemoteFileInfo): Promise<void> {
         const update = (): Promise<void | undefined> => ignoreErrors(this.calculateState());
 
         void update();
 
         // Addresses that can't be downloaded have no events.
         const eventName = await ignoreErrors(CoreFilepool.getFileEventNameByUrl(this.siteId, this.fileUrl));
-        if (eventName && !this.isDestroyed) {
-            this.observer = CoreEvents.on(eventName, update);
+        if (file === this.file && !this.isDestroyed) {
+            this.observer?.off();
+            this.observer = eventName ? CoreEvents.on(eventName, update) : undefined;
         }
     }
 

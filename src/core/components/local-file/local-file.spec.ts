@@ -27,7 +27,10 @@ describe('the row of a file of the device', () => {
     };
     const show = async (path: string) => {
         const file = await CoreFile.writeFile(path, 'Hello');
-        const row = render(app, CoreLocalFileComponent, { file, manage: '1' });
+        const row = render(app, CoreLocalFileComponent);
+        row.setInput('file', file);
+        row.setInput('manage', '1');
+        row.changeDetectorRef.detectChanges();
         const renamed: FileEntry[] = [];
         let deleted = 0;
 

@@ -1,4 +1,13 @@
-import { Component, ElementRef, EventEmitter, Input, type OnInit, Output, ViewChild } from '@angular/core';
+import {
+    Component,
+    ElementRef,
+    EventEmitter,
+    Input,
+    type OnChanges,
+    Output,
+    type SimpleChanges,
+    ViewChild,
+} from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
@@ -17,8 +26,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isTrueOrOne } from '@core/utils/values';
 import { getOpenWithButton, type OpenWithButton } from '../file/open-with';
 
-type Flag = boolean | string | number;
-
 /** The row of a file of the device: opens, renames and deletes it. */
 @Component({
     selector: 'core-local-file',
@@ -26,17 +33,18 @@ type Flag = boolean | string | number;
     templateUrl: './local-file.html',
     styleUrl: '../file/file-row.scss',
 })
-export class CoreLocalFileComponent implements OnInit {
+export class CoreLocalFileComponent implements OnChanges {
+    /** Lists give a row another one when their files change. */
     @Input() file?: FileEntry;
 
     /** Offers to rename and to delete it. */
-    @Input() manage: Flag = false;
+    @Input({ transform: isTrueOrOne }) manage = false;
 
     /** Leaves the file where it is when the user deletes it: `onDelete` has the page do that. */
-    @Input() keepDeleted: Flag = false;
+    @Input({ transform: isTrueOrOne }) keepDeleted = false;
 
     /** Leaves clicks to the page, as far as it listens to `onClick`. */
-    @Input() overrideClick: Flag = false;
+    @Input({ transform: isTrueOrOne }) overrideClick = false;
 
     /** The user has deleted it. */
     @Output() readonly onDelete = new EventEmitter<void>();
@@ -51,21 +59,20 @@ export class CoreLocalFileComponent implements OnInit {
     protected timemodified = '';
     protected editMode = false;
     protected newFileName = '';
-    protected openWithButton?: OpenWithButton;
+    protected readonly openWithButton: OpenWithButton | undefined = getOpenWithButton();
 
     private relativePath = '';
 
-    async ngOnInit(): Promise<void> {
-        this.manage = isTrueOrOne(this.manage);
-        if (!this.file) {
+    async ngOnChanges({ file: change }: SimpleChanges): Promise<void> {
+        const { file } = this;
+        if (!change || !file) {
             return;
         }
 
-        this.openWithButton = getOpenWithButton();
-        this.loadFileBasicData(this.file);
+        this.loadFileBasicData(file);
 
-        const metadata = await ignoreErrors(CoreFile.getMetadata(this.file));
-        if (metadata) {
+        const metadata = await ignoreErrors(CoreFile.getMetadata(file));
+        if (metadata && file === this.file) {
             this.size = metadata.size >= 0 ? CoreTextUtils.bytesToSize(metadata.size, 2) : '';
             this.timemodified = CoreTimeUtils.userDate(
                 metadata.modificationTime.getTime(),
@@ -84,7 +91,7 @@ export class CoreLocalFileComponent implements OnInit {
         event.preventDefault();
         event.stopPropagation();
 
-        if (!isOpenButton && isTrueOrOne(this.overrideClick) && this.onClick.observed) {
+        if (!isOpenButton && this.overrideClick && this.onClick.observed) {
             this.onClick.emit();
 
             return;
@@ -164,7 +171,7 @@ export class CoreLocalFileComponent implements OnInit {
         let modal: Awaited<ReturnType<typeof CoreDomUtils.showModalLoading>> | undefined;
         try {
             await CoreDomUtils.showDeleteConfirm('core.confirmdeletefile');
-            if (isTrueOrOne(this.keepDeleted)) {
+            if (this.keepDeleted) {
                 this.onDelete.emit();
 
                 return;
