@@ -72,7 +72,10 @@ export class CoreFilterHelperProvider {
 
             options.filter = true;
 
-            return await this.getContextFilters(contextLevel, instanceId, options, site);
+            const filters = await this.getContextFilters(contextLevel, instanceId, options, site);
+
+            // The site tells nothing of what the user can't enter, such as a locked activity or a course to enrol in.
+            return filters.length ? filters : await CoreFilter.getAvailableInContext('system', 0, site.getId());
         } catch (error) {
             this.logger.error('Error getting filters, the text is shown without', error);
             options.filter = undefined;

@@ -129,11 +129,23 @@ describe('Text filters', () => {
 
         const ask = () =>
             Promise.all(modules.map(({ id }) => CoreFilterHelper.getFilters('module', id, { courseId: 42 })));
-        expect((await ask()).map(filters => filters.length)).toEqual([1, 1, 0]);
+        expect((await ask()).map(filters => filters.length)).toEqual([1, 1, 1]);
 
         await CoreFilterHelper.getFilters('module', 2, { courseId: 42 });
         expect(asked).toEqual([['module 1', 'module 2']]);
         expect(getContents).toHaveBeenCalledOnce();
+    });
+
+    it('apply as everywhere to what the user can’t enter yet, and the site tells nothing of', async () => {
+        const modules = [{ id: 5, name: '', modname: 'page', uservisible: false, contents: [] }];
+        server.functions['core_course_get_contents'] = () => [
+            { id: 1, section: 0, name: '', summary: '', visible: 1, modules },
+        ];
+
+        expect(await CoreFilterHelper.getFiltersAndFormatText('Text', 'module', 5, { courseId: 43 })).toEqual({
+            text: 'Text first',
+            filters: [expect.objectContaining({ contextlevel: 'system' })],
+        });
     });
 
     it('leave a text readable when the site can’t tell which are on', async () => {
