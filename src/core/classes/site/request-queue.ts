@@ -118,9 +118,18 @@ export class SiteRequestQueue {
             settle(
                 request.deferred,
                 answer.then(
-                    // A site may stop at a function that fails, and hasn't run those behind it.
-                    ({ responses }) =>
-                        responses?.[index] ? readResponse(request, responses[index]) : sendAlone(request),
+                    async ({ responses }) => {
+                        if (responses?.[index]) {
+                            return readResponse(request, responses[index]);
+                        }
+                        if (!responses?.length && !request.isReading) {
+                            // Nobody knows whether it was run.
+                            throw await createInvalidResponseError(request.wsPreSets.siteUrl, request.method);
+                        }
+
+                        // A site may stop at a function that fails, and hasn't run those behind it.
+                        return sendAlone(request);
+                    },
                     error => {
                         if (request.isReading && canBeFaultOfOne(error)) {
                             return sendAlone(request);

@@ -367,9 +367,10 @@ describe('requests of a site', () => {
         });
 
         it.each([
-            ['crashes', { status: 500 }],
-            ['prints a warning', { body: '<br>Warning {}' }],
-        ])('are read one by one when one of them %s, and never written twice', async (_, failure) => {
+            ['crashes', { status: 500 }, 'rejected'],
+            ['prints a warning', { body: '<br>Warning {}' }, 'rejected'],
+            ['empties the answer', { body: [] }, 'fulfilled'],
+        ])('are read one by one when one of them %s, and never written twice', async (_, failure, its) => {
             const answer = network.answer;
             network.answer = request =>
                 request.body.wsfunction === BATCH_FUNCTION || request.body.value === '5' ? failure : answer(request);
@@ -379,7 +380,7 @@ describe('requests of a site', () => {
             ]);
             network.answer = answer;
 
-            expect(results.map(({ status }) => status)).toEqual(['rejected', 'fulfilled', 'rejected']);
+            expect(results.map(({ status }) => status)).toEqual([its, 'fulfilled', 'rejected']);
             expect(sentFunctions().filter(Boolean)).toEqual([BATCH_FUNCTION, 'double', 'double']);
         });
 
