@@ -7,10 +7,12 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreSettingsAccountsComponent } from '../../components/accounts/accounts';
 import { CoreSettingsHelper, type SiteSpaceUsage } from '../../services/settings-helper';
 
-type SiteWithUsage = SiteSummary & { usage: SiteSpaceUsage };
+/** What an account takes stays unknown while it can't be opened. */
+type SiteWithUsage = SiteSummary & { usage?: SiteSpaceUsage };
 
 /** How much of the device each account takes, and the way to get it back. */
 @Component({
@@ -24,7 +26,7 @@ export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
     private changes?: ListenerHandle;
 
     protected get total(): number {
-        return this.sites.reduce((sum, { usage }) => sum + usage.spaceUsage, 0);
+        return this.sites.reduce((sum, { usage }) => sum + (usage?.spaceUsage ?? 0), 0);
     }
 
     ngOnInit(): void {
@@ -46,7 +48,10 @@ export class CoreSettingsSpaceUsagePage implements OnInit, OnDestroy {
     private async readUsage(): Promise<ShowContent> {
         const summaries = await CoreSites.getSites();
         const sites = await Promise.all(
-            summaries.map(async site => ({ ...site, usage: await CoreSettingsHelper.getSiteSpaceUsage(site.id) })),
+            summaries.map(async site => ({
+                ...site,
+                usage: await ignoreErrors(CoreSettingsHelper.getSiteSpaceUsage(site.id)),
+            })),
         );
 
         return () => (this.sites = sites);
