@@ -264,8 +264,8 @@ describe('a text of the site', () => {
 
     it("shows the site's pictures, and from the device once they are there", async () => {
         const url = `${server.url}/pluginfile.php/5/course/summary/leaf.png`;
-        const showImage = async () => {
-            const { page, element } = show({ text: `<img src="${url}" srcset="${url} 2x" alt="A leaf">` });
+        const showImage = async (address = url) => {
+            const { page, element } = show({ text: `<img src="${address}" srcset="${url} 2x" alt="A leaf">` });
             await vi.waitFor(() => expect(element.querySelector('img')?.dataset['originalSrc']).toBe(url));
             const { src, srcset } = element.querySelector('img')!;
             page.destroy();
@@ -274,6 +274,7 @@ describe('a text of the site', () => {
         };
 
         expect((await showImage()).src).toContain('ana-access-key');
+        expect((await showImage(new URL(url).pathname)).src).toContain('ana-access-key');
         await CoreFilepool.downloadUrl(CoreSites.getCurrentSiteId(), url);
         const { src, srcset } = await showImage();
         expect(CoreUrlUtils.isLocalFileUrl(src)).toBe(true);
