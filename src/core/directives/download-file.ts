@@ -26,13 +26,9 @@ export class CoreDownloadFileDirective implements OnInit {
     }
 
     private async open(file: RemoteFileInfo): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
-            await CoreFileHelper.downloadAndOpenFile(file, this.component, this.componentId);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-        } finally {
-            await modal.dismiss();
-        }
+        await CoreDomUtils.tryWhileLoading(
+            () => CoreFileHelper.downloadAndOpenFile(file, this.component, this.componentId),
+            'core.errordownloading',
+        );
     }
 }

@@ -106,12 +106,7 @@ export async function changeContact(
         await CoreDomUtils.showConfirm(Translate.instant(question, args), undefined, Translate.instant(button!));
     }
 
-    const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-    try {
-        await run(otherMember.id);
-    } finally {
-        await modal.dismiss();
-    }
+    await CoreDomUtils.whileLoading(() => run(otherMember.id), 'core.sending');
 }
 
 async function change(

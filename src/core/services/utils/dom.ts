@@ -241,6 +241,26 @@ export class CoreDomUtilsProvider {
         return this.loadingModals.open(needsTranslate ? Translate.instant(text) : text);
     }
 
+    /** Blocks the screen while something runs. @param text Language key. */
+    async whileLoading<T>(run: () => Promise<T>, text = 'core.loading'): Promise<T> {
+        const modal = await this.showModalLoading(text, true);
+
+        try {
+            return await run();
+        } finally {
+            await modal.dismiss();
+        }
+    }
+
+    /** The same, and tells the user when it fails. @param errorText For failures without words of their own. */
+    async tryWhileLoading(run: () => Promise<unknown>, errorText: string, text?: string): Promise<void> {
+        try {
+            await this.whileLoading(run, text);
+        } catch (error) {
+            void this.showErrorModalDefault(error, errorText, true);
+        }
+    }
+
     showToast(
         text: string,
         needsTranslate?: boolean,

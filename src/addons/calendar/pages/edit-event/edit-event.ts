@@ -282,9 +282,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         }
 
         await this.confirmReplacing();
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             const { sent, event } = await AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
                 reminders: this.eventId ? undefined : this.reminders,
             });
@@ -293,9 +291,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             this.forgetDraft();
             void CoreDomUtils.showSaved(sent);
             await this.returnToList(event.id);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.sending');
     }
 
     private async confirmReplacing(): Promise<void> {

@@ -178,8 +178,7 @@ export class AddonModDataHelperProvider {
     ): Promise<void> {
         await CoreDomUtils.showDeleteConfirm('addon.mod_data.confirmdeleterecord');
 
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             if (entryId < 0) {
                 await AddonModDataSync.waitForSync(id, siteId);
                 if (!(await AddonModDataOffline.deleteEntry(id, entryId, 'add', siteId))) {
@@ -191,11 +190,7 @@ export class AddonModDataHelperProvider {
                 await this.store({ course, id }, entryId, 'delete', siteId);
             }
             void CoreDomUtils.showToast('addon.mod_data.recorddeleted', true);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errordeleting', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'addon.mod_data.errordeleting');
     }
 
     /** Takes back a deletion that waits. */
@@ -211,26 +206,29 @@ export class AddonModDataHelperProvider {
         approve: boolean,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-
-        try {
-            // The two cancel each other.
-            if (
-                await AddonModDataOffline.deleteEntry(database.id, entryId, approve ? 'disapprove' : 'approve', siteId)
-            ) {
-                this.announce(database.id, entryId, false, siteId);
-            } else {
-                await this.store(database, entryId, approve ? 'approve' : 'disapprove', siteId);
-            }
-            void CoreDomUtils.showToast(
-                approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
-                true,
-            );
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorapproving', true);
-        } finally {
-            await modal.dismiss();
-        }
+        await CoreDomUtils.tryWhileLoading(
+            async () => {
+                // The two cancel each other.
+                if (
+                    await AddonModDataOffline.deleteEntry(
+                        database.id,
+                        entryId,
+                        approve ? 'disapprove' : 'approve',
+                        siteId,
+                    )
+                ) {
+                    this.announce(database.id, entryId, false, siteId);
+                } else {
+                    await this.store(database, entryId, approve ? 'approve' : 'disapprove', siteId);
+                }
+                void CoreDomUtils.showToast(
+                    approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
+                    true,
+                );
+            },
+            'addon.mod_data.errorapproving',
+            'core.sending',
+        );
     }
 
     /** Links know the database only. */

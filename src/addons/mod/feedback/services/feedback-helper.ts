@@ -30,9 +30,7 @@ export class AddonModFeedbackHelperProvider {
         { id, showcompleted }: { id?: string; showcompleted?: string },
         siteId?: string,
     ): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             const readingStrategy = ReadingStrategy.PREFER_CACHE;
             const cmId = Number(id);
             const module = await CoreCourse.getModuleBasicInfo(cmId, { siteId, readingStrategy });
@@ -42,11 +40,7 @@ export class AddonModFeedbackHelperProvider {
                 showcompleted ? `${path}/attempt/${Number(showcompleted)}` : `${path}/attempts`,
                 { siteId },
             );
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.course.errorgetmodule');
     }
 
     /** Adds people's pictures where the app can see their profiles. */

@@ -15,9 +15,7 @@ import { AddonModLti } from './lti';
 export class AddonModLtiHelperProvider {
     /** Tells the user when it doesn't work. */
     async getDataAndLaunch(courseId: number, module: CourseModuleRecord): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             if (!CoreNetwork.isOnline()) {
                 // A browser would open for nothing, and the site be told that the tool was seen.
                 throw new CoreNetworkError();
@@ -39,11 +37,7 @@ export class AddonModLtiHelperProvider {
                     CoreCourse.checkModuleCompletion(courseId, module.completiondata),
                 ),
             );
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lti.errorgetlti', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'addon.mod_lti.errorgetlti');
     }
 }
 

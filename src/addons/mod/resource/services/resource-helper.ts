@@ -119,9 +119,7 @@ export class AddonModResourceHelperProvider {
 
     /** Opens the main file, after downloading it where that is needed. Shows what goes wrong. */
     async openModuleFile(module: CourseModuleRecord, courseId: number, options: OpenFileOptions = {}): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             const { CoreCourseHelper } = await import('@core/features/course/services/course-helper');
             await CoreCourseHelper.downloadModuleAndOpenFile(
                 module,
@@ -135,11 +133,7 @@ export class AddonModResourceHelperProvider {
             );
             // On a bad connection this takes long, and the file is open.
             void ignoreErrors(this.logView(module, courseId));
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_resource.errorwhileloadingthecontent', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'addon.mod_resource.errorwhileloadingthecontent');
     }
 
     private getContents(module: CourseModuleRecord, siteId?: string): Promise<ModuleContentFile[]> {

@@ -34,9 +34,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
         return [
             {
                 action: async siteId => {
-                    const modal = await CoreDomUtils.showModalLoading();
-
-                    try {
+                    await CoreDomUtils.whileLoading(async () => {
                         const site = await CoreSites.getSite(siteId);
                         const isOwn = !params.userid || Number(params.userid) === site.getUserId();
 
@@ -47,9 +45,7 @@ export class CoreContentLinksModuleGradeHandler extends CoreContentLinksHandlerB
                         } else {
                             await site.openInBrowserWithAutoLogin(url);
                         }
-                    } finally {
-                        await modal.dismiss();
-                    }
+                    });
                 },
             },
         ];

@@ -57,15 +57,11 @@ export class CoreContentLinksHelperProvider {
 
     /** Opens an address in the app if it can show what is there, else in the browser. */
     async openLink(url: string, checkRoot = false): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             if (!(await this.handleLink(url, undefined, checkRoot, checkRoot))) {
                 await ignoreErrors(CoreSites.getCurrentSite()?.openInBrowserWithAutoLogin(url));
             }
-        } finally {
-            await modal.dismiss();
-        }
+        });
     }
 
     /**

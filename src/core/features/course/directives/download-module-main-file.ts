@@ -30,9 +30,7 @@ export class CoreCourseDownloadModuleMainFileDirective implements OnInit {
     }
 
     private async openFile(): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             const courseId = Number(this.courseId) || this.module?.course;
             const module = this.module ?? (await CoreCourse.getModule(Number(this.moduleId), courseId));
 
@@ -43,10 +41,6 @@ export class CoreCourseDownloadModuleMainFileDirective implements OnInit {
                 this.componentId ?? module.id,
                 this.files,
             );
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.errordownloading');
     }
 }

@@ -86,7 +86,7 @@ export class CoreFileUploaderHelperProvider {
         _allowOffline?: boolean,
         mimetypes?: readonly string[],
     ): Promise<Picked> {
-        const chosen = await this.whileLoading(() => FileChooser.getFile(mimetypes?.join(',')));
+        const chosen = await CoreDomUtils.whileLoading(() => FileChooser.getFile(mimetypes?.join(',')));
         if (!chosen) {
             throw new CoreCanceledError();
         }
@@ -453,16 +453,6 @@ export class CoreFileUploaderHelperProvider {
             throw this.treatImageError(error, Translate.instant(key));
         } finally {
             CoreFileUploader.onGetPicture.next(false);
-        }
-    }
-
-    private async whileLoading<T>(run: () => Promise<T>): Promise<T> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
-            return await run();
-        } finally {
-            void modal.dismiss();
         }
     }
 

@@ -41,7 +41,7 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
             if (this.confirmMessage !== undefined) {
                 await CoreDomUtils.showConfirm(this.confirmMessage || Translate.instant('core.areyousure'));
             }
-            await this.callWithSpinner();
+            await CoreDomUtils.whileLoading(() => this.callWS());
         } catch (error) {
             await CoreDomUtils.showErrorModalDefault(error, 'core.serverconnection', true);
         } finally {
@@ -75,16 +75,6 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
             await CoreNavigator.back();
         } else if (isTrueOrOne(this.refreshOnSuccess)) {
             await this.parentContent?.refreshContent(true);
-        }
-    }
-
-    private async callWithSpinner(): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
-            await this.callWS();
-        } finally {
-            await modal.dismiss();
         }
     }
 }

@@ -100,7 +100,8 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
     }
 
     protected async endMeeting(): Promise<void> {
-        if (!this.bbb) {
+        const { bbb } = this;
+        if (!bbb) {
             return;
         }
 
@@ -110,13 +111,10 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
             Translate.instant('core.yes'),
         );
 
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
-            await AddonModBBB.endMeeting(this.bbb.id, this.loader.choice.groupId);
+        await CoreDomUtils.whileLoading(async () => {
+            await AddonModBBB.endMeeting(bbb.id, this.loader.choice.groupId);
             void this.updateMeetingInfo();
-        } finally {
-            await modal.dismiss();
-        }
+        });
     }
 
     protected async openPlayback({ url }: PlaybackLink): Promise<void> {

@@ -236,14 +236,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             if (!(await CoreContentLinksHelper.handleLink(url, undefined, true))) {
                 await this.site.openInBrowserWithAutoLogin(url);
             }
-        } finally {
-            await modal.dismiss();
-        }
+        });
     }
 
     /** The check may refuse to work in the app. On the site's own page, the user finds what stands here, and finishes. */

@@ -32,9 +32,7 @@ class FeedbackLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     protected async open(params: Record<string, string>, siteId?: string): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             const cmId = Number(params.id);
             const readingStrategy = ReadingStrategy.PREFER_CACHE;
             const { course } = await CoreCourse.getModuleBasicInfo(cmId, { siteId, readingStrategy });
@@ -43,11 +41,7 @@ class FeedbackLinkHandler extends CoreContentLinksHandlerBase {
                 `${AddonModFeedbackModuleHandlerService.PAGE_NAME}/${course}/${cmId}${this.path}`,
                 { params: this.getParams(params), siteId },
             );
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.course.errorgetmodule');
     }
 }
 

@@ -162,23 +162,22 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             await this.confirmReplacing(this.entry);
         }
 
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
-            const isOnSite = await (this.entry ? this.update(glossary, this.entry) : this.add(glossary));
+        await CoreDomUtils.tryWhileLoading(
+            async () => {
+                const isOnSite = await (this.entry ? this.update(glossary, this.entry) : this.add(glossary));
 
-            this.saved = true;
-            CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-            this.forgetDraft();
-            void CoreDomUtils.showSaved(isOnSite);
-            if (isOnSite) {
-                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
-            }
-            this.goBack();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_glossary.cannoteditentry', true);
-        } finally {
-            await modal.dismiss();
-        }
+                this.saved = true;
+                CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+                this.forgetDraft();
+                void CoreDomUtils.showSaved(isOnSite);
+                if (isOnSite) {
+                    CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
+                }
+                this.goBack();
+            },
+            'addon.mod_glossary.cannoteditentry',
+            'core.sending',
+        );
     }
 
     private async add(glossary: GlossaryRecord): Promise<boolean> {

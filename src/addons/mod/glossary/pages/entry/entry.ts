@@ -159,8 +159,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
 
         await CoreDomUtils.showDeleteConfirm('addon.mod_glossary.areyousuredelete');
 
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             // It may have been sent while the user was asked. Then its address is that of the site's.
             const sending = AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id));
             await waitBriefly(sending, CoreSites.getCurrentSite());
@@ -169,9 +168,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
             } else {
                 await AddonModGlossary.deleteEntry(glossary.id, Number(this.slug));
             }
-        } finally {
-            await modal.dismiss();
-        }
+        });
 
         void CoreDomUtils.showToast('addon.mod_glossary.entrydeleted', true);
         await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());

@@ -26,17 +26,11 @@ class GlossaryLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     private async open(params: LinkParams, siteId?: string): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
+        await CoreDomUtils.tryWhileLoading(async () => {
             const path = [AddonModGlossaryModuleHandlerService.PAGE_NAME, ...(await this.findPage(params, siteId))];
 
             await CoreNavigator.navigateToSitePath(path.join('/'), { siteId });
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_glossary.errorloadingentry', true);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'addon.mod_glossary.errorloadingentry');
     }
 }
 

@@ -14,21 +14,10 @@ export class AddonModH5PActivityReportLinkHandlerService extends CoreContentLink
     override pattern = /\/mod\/h5pactivity\/report\.php.*([&?]a=\d+)/;
 
     override getActions(_siteIds: string[], _url: string, params: Record<string, string>): ContentLinkAction[] {
-        return [
-            {
-                action: async siteId => {
-                    const modal = await CoreDomUtils.showModalLoading();
+        const open = async (siteId?: string): Promise<boolean> =>
+            CoreNavigator.navigateToSitePath(await findPage(params, siteId), { siteId });
 
-                    try {
-                        await CoreNavigator.navigateToSitePath(await findPage(params, siteId), { siteId });
-                    } catch (error) {
-                        void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-                    } finally {
-                        await modal.dismiss();
-                    }
-                },
-            },
-        ];
+        return [{ action: siteId => CoreDomUtils.tryWhileLoading(() => open(siteId), 'core.course.errorgetmodule') }];
     }
 }
 

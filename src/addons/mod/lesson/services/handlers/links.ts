@@ -11,9 +11,7 @@ const FEATURE = 'CoreCourseModuleDelegate_AddonModLesson';
 
 /** Opens a page of a lesson whose course only the site knows. */
 async function open(cmId: number, path: string, params: object, siteId?: string): Promise<void> {
-    const modal = await CoreDomUtils.showModalLoading();
-
-    try {
+    await CoreDomUtils.tryWhileLoading(async () => {
         const { CoreCourse } = await import('@core/features/course/services/course');
         const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
         const { course } = await CoreCourse.getModuleBasicInfo(cmId, options);
@@ -22,11 +20,7 @@ async function open(cmId: number, path: string, params: object, siteId?: string)
             `${AddonModLessonModuleHandlerService.PAGE_NAME}/${course}/${cmId}${path}`,
             { params: { ...params }, siteId },
         );
-    } catch (error) {
-        void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-    } finally {
-        await modal.dismiss();
-    }
+    }, 'core.course.errorgetmodule');
 }
 
 /** Opens a lesson whose password stands in the link: nobody is asked for it then. */

@@ -177,26 +177,27 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
-            const content = CoreTextUtils.restorePluginfileUrls(
-                CoreTextUtils.formatHtmlLines(this.content),
-                this.subwikiFiles,
-            );
-            const isOnSite = await (this.pageId ? this.sendChange(this.pageId, content) : this.create(title, content));
+        await CoreDomUtils.tryWhileLoading(
+            async () => {
+                const content = CoreTextUtils.restorePluginfileUrls(
+                    CoreTextUtils.formatHtmlLines(this.content),
+                    this.subwikiFiles,
+                );
+                const isOnSite = await (this.pageId
+                    ? this.sendChange(this.pageId, content)
+                    : this.create(title, content));
 
-            CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-            this.titleDraft?.replace('');
-            void CoreDomUtils.showSaved(isOnSite);
-            if (isOnSite) {
-                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'wiki' });
-            }
-            this.goToPage(title);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorsavingpage', true);
-        } finally {
-            await modal.dismiss();
-        }
+                CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
+                this.titleDraft?.replace('');
+                void CoreDomUtils.showSaved(isOnSite);
+                if (isOnSite) {
+                    CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'wiki' });
+                }
+                this.goToPage(title);
+            },
+            'addon.mod_wiki.errorsavingpage',
+            'core.sending',
+        );
     }
 
     /** The user has read that the page was changed, and puts this text in its place. */

@@ -31,19 +31,11 @@ class WikiLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     override getActions(_siteIds: string[], url: string): ContentLinkAction[] {
-        return [{ action: siteId => this.tryToOpen(() => this.openLink(getLinkParams(url), url, siteId)) }];
-    }
+        const open = (siteId?: string): Promise<unknown> => this.openLink(getLinkParams(url), url, siteId);
 
-    private async tryToOpen(open: () => Promise<unknown>): Promise<void> {
-        const modal = await CoreDomUtils.showModalLoading();
-
-        try {
-            await open();
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_wiki.errorloadingpage', true);
-        } finally {
-            await modal.dismiss();
-        }
+        return [
+            { action: siteId => CoreDomUtils.tryWhileLoading(() => open(siteId), 'addon.mod_wiki.errorloadingpage') },
+        ];
     }
 }
 

@@ -184,8 +184,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             },
         );
 
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await saveAssessment(
                 {
                     ...{ workshopid: workshop.id, courseid: workshop.course },
@@ -204,9 +203,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             draft.drop();
             void CoreDomUtils.showSaved(isOnSite);
             this.saved.emit();
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.sending');
     }
 
     /** Nothing when something is missing: the form shows it. */

@@ -129,8 +129,7 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
             version: draft.version,
             feedbacktext: text && CoreTextUtils.formatHtmlLines(text),
         };
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await (assessmentId
                 ? evaluateAssessment({ ...row, assessmentid: assessmentId, weight, gradinggradeover: grade }, siteId)
                 : evaluateSubmission({ ...row, published: Number(published), gradeover: grade }, siteId));
@@ -138,9 +137,7 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
             draft.drop();
             void CoreDomUtils.showSaved(isOnSite);
             this.saved.emit();
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.sending');
     }
 
     private describe({ grade, published, text, weight }: Evaluation): string {

@@ -80,20 +80,14 @@ export async function navigateToModuleByInstance(
     modName: string,
     options: NavigateToModuleOptions = {},
 ): Promise<void> {
-    const modal = await CoreDomUtils.showModalLoading();
-
-    try {
+    await CoreDomUtils.tryWhileLoading(async () => {
         const module = await CoreCourse.getModuleBasicInfoByInstance(instanceId, modName, { siteId: options.siteId });
         void navigateToModule(module.id, {
             ...options,
             courseId: module.course,
             modName: options.useModNameToGetModule ? modName : undefined,
         });
-    } catch (error) {
-        void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
-    } finally {
-        await modal.dismiss();
-    }
+    }, 'core.course.errorgetmodule');
 }
 
 /** Starts what a tap on the module does. Returns false when that is nothing. */
