@@ -5,7 +5,7 @@
  * Serves the HTML files and packages of courses on the origin that they have for themselves. The bytes come from the app, by
  * way of the page that holds the frame. Nothing is kept here: pages could change it, and the browser ends workers as it likes.
  */
-importScripts('/host.js', '/storage.js', '/page.js', '/file-answers.js');
+importScripts('/host.js', '/windows.js', '/storage.js', '/page.js', '/file-answers.js');
 
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
 
@@ -23,7 +23,15 @@ const HEADERS = {
 };
 
 /** What the page between the app and those of a course is made of. */
-const HOST_SCRIPT = [hostPages, keepJournal, clearStorage, emptyFolder, provideStorage, createStorage].join('\n');
+const HOST_SCRIPT = [
+    hostPages,
+    provideWindows,
+    keepJournal,
+    clearStorage,
+    emptyFolder,
+    provideStorage,
+    createStorage,
+].join('\n');
 
 /** These are made of this worker's own scripts, so that they are there without a network and no page can replace them. */
 const OWN_PAGES = new Map([
