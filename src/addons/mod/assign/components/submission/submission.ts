@@ -15,7 +15,6 @@ import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
@@ -25,49 +24,34 @@ import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourse } from '@core/features/course/services/course';
-import type { ModuleGradeInfo } from '@core/features/course/services/types';
-import { EditorDraft } from '@core/features/editor/classes/draft';
 import { CoreFileUploaderHelper } from '@core/features/fileuploader/services/fileuploader-helper';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
-import type { GradeItemDisplay } from '@core/features/grades/services/types';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import {
-    AddonModAssignSubmissionStatusValues,
-    ASSIGN_LAST_ATTEMPT,
-    ASSIGN_PLUGIN_SUBTYPES,
-    ASSIGN_REOPEN_METHODS,
-    ASSIGN_UNLIMITED_ATTEMPTS,
-} from '@core/site-protocol/assign';
+import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { type DueText, getDueText } from '../../classes/due-text';
-import { AssignGradeForm } from '../../classes/grade-form';
+import { AssignGradeEditor, type GradedSubmission } from '../../classes/grade-editor';
 import type { AssignListedSubmission } from '../../classes/submissions-source';
-import { describeFeedback, describeOwnFeedback } from '../../classes/versions';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
-import { findNewerFeedback } from '../../services/outboxes';
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
-    AssignOfflineGradeRow,
     AssignOfflineSubmissionRow,
-    AssignPluginData,
     AssignRecord,
     AssignSubmissionRecord,
     AssignSubmissionStatusRecord,
@@ -78,21 +62,6 @@ import { AddonModAssignStatusComponent } from '../status/status';
 import { AddonModAssignSubmissionPluginComponent } from '../submission-plugin/submission-plugin';
 
 const { DRAFT, NEW, NO_ONLINE_SUBMISSIONS, NO_SUBMISSION, REOPENED, SUBMITTED } = AddonModAssignSubmissionStatusValues;
-
-/** Milliseconds until a submission has been drawn. */
-const DRAFT_DELAY = 300;
-
-/** A way of grading that the app knows. Others are made of several grades. */
-const SIMPLE_GRADING = 'simple';
-
-/** What the form for the grade is made of. */
-interface Grading {
-    info?: ModuleGradeInfo;
-    items?: GradeItemDisplay[];
-
-    /** A grade that waits to be sent, or that the site has refused. */
-    waiting?: WorkInForm<AssignOfflineGradeRow>;
-}
 
 /** What the learner can't do here, or hasn't sent yet. */
 interface OwnWork {
@@ -132,7 +101,7 @@ interface OwnWork {
     styleUrl: './submission.scss',
     host: { '(window:beforeunload)': 'warn($event)' },
 })
-export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
+export class AddonModAssignSubmissionComponent implements GradedSubmission, OnInit, OnDestroy {
     @Input({ required: true }) courseId!: number;
     @Input({ required: true }) moduleId!: number;
 
@@ -166,10 +135,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     userSubmission?: AssignSubmissionRecord;
     previousAttempt?: NonNullable<AssignSubmissionStatusRecord['previousattempts']>[number];
     feedback?: AssignFeedbackRecord;
-    grade?: AssignGradeForm;
-
-    /** Whether the way of grading is one that the app knows. */
-    canSaveGrades = false;
+    lastAttempt?: AssignAttemptRecord;
 
     protected readonly loader = new CoreLoader({
         read: (_, options) => this.readSubmission(options),
@@ -177,18 +143,16 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         errorText: 'core.course.errorgetmodule',
     });
 
+    protected readonly gradeEditor = new AssignGradeEditor(this);
+
     /** The form of the grade. What was handed in can be read without it. */
-    protected readonly grading = this.loader.addPart({ read: () => this.readGrade() });
+    protected readonly gradeLoader = this.loader.addPart({ read: () => this.gradeEditor.read() });
 
     /** What was written waits on the device. */
     hasOffline = false;
 
     /** It will be submitted for grading as soon as there is a connection. */
     submittedOffline = false;
-    hasOfflineGrade = false;
-
-    /** Why the site has refused the grade that is in the form. HTML. */
-    protected refusal?: string;
 
     /** The site has refused what was written: it is back in its form, and isn't submitted with the rest. */
     protected isRefused = false;
@@ -196,7 +160,6 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     submissionUrl?: string;
 
     protected readonly component = AddonModAssignProvider.COMPONENT;
-    protected lastAttempt?: AssignAttemptRecord;
     protected due?: DueText;
     protected timeLimitEndTime = 0;
     protected canEdit = false;
@@ -207,19 +170,12 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     /** Only teams hand in, and the student is in none. */
     protected lacksTeam = false;
-    protected canAddAttempt = false;
     protected isStatementAccepted = false;
     protected isReopened = false;
     protected isEmpty = true;
 
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
-    private isDestroyed = false;
-    private isTouched = false;
-
-    /** Whether the teacher is still busy with the grade: it isn't sent by itself meanwhile. */
-    private isOpen = true;
-    private draft?: EditorDraft;
     private syncListener?: ListenerHandle;
 
     async ngOnInit(): Promise<void> {
@@ -228,7 +184,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
                 AddonModAssignSyncProvider.AUTO_SYNCED,
                 ({ assignId }) => {
                     // What somebody is typing stays as it is.
-                    if (assignId === this.assign?.id && !this.isTouched) {
+                    if (assignId === this.assign?.id && !this.gradeEditor.isTouched) {
                         void this.loader.load({ isQuiet: true });
                     }
                 },
@@ -241,26 +197,24 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.syncListener?.off();
-        this.setGradeSyncBlocked(false);
-        this.isDestroyed = true;
-        this.draft?.destroy();
+        this.gradeEditor.destroy();
     }
 
     /** Called by the page around, as the others are. */
     ionViewDidEnter(): void {
-        this.holdGradeBack(true);
+        this.gradeEditor.setOpen(true);
     }
 
     ionViewDidLeave(): void {
-        this.holdGradeBack(false);
+        this.gradeEditor.setOpen(false);
     }
 
     /** Resolves with true. Rejects when the user wants to go on grading. */
     async canLeave(): Promise<true> {
-        if (await this.hasDataToSave()) {
+        if (await this.gradeEditor.hasDataToSave()) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             CoreForms.triggerFormCancelledEvent(this.gradingForm, this.siteId);
-            await this.discardDrafts();
+            await this.gradeEditor.discardDrafts();
         }
 
         return true;
@@ -315,20 +269,19 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
             return;
         }
 
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
-            await AddonModAssignHelper.copyPreviousAttempt(assign, submission);
-            void this.goToEdit(true);
-            if (!assign.submissiondrafts && this.userSubmission) {
-                this.announceSubmission(assign, this.userSubmission.id);
-            } else {
-                await this.invalidateAndRefresh();
-            }
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
-        } finally {
-            await modal.dismiss();
-        }
+        await CoreDomUtils.tryWhileLoading(
+            async () => {
+                await AddonModAssignHelper.copyPreviousAttempt(assign, submission);
+                void this.goToEdit(true);
+                if (!assign.submissiondrafts && this.userSubmission) {
+                    this.announceSubmission(assign, this.userSubmission.id);
+                } else {
+                    await this.invalidateAndRefresh();
+                }
+            },
+            'core.error',
+            'core.sending',
+        );
     }
 
     async submitForGrading(acceptStatement: boolean): Promise<void> {
@@ -344,83 +297,62 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         }
         await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmsubmission'));
 
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
-            const isOnSite = await AddonModAssign.submitForGrading(
-                assign.id,
-                this.courseId,
-                acceptStatement,
-                userSubmission.timemodified,
-                this.siteId,
-            );
+        await CoreDomUtils.tryWhileLoading(
+            async () => {
+                const isOnSite = await AddonModAssign.submitForGrading(
+                    assign.id,
+                    this.courseId,
+                    acceptStatement,
+                    userSubmission.timemodified,
+                    this.siteId,
+                );
 
-            void CoreDomUtils.showSaved(isOnSite);
-            this.announceSubmission(assign, userSubmission.id);
-        } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
-        } finally {
-            await modal.dismiss();
-        }
+                void CoreDomUtils.showSaved(isOnSite);
+                this.announceSubmission(assign, userSubmission.id);
+            },
+            'core.error',
+            'core.sending',
+        );
     }
 
     // What teachers do.
 
     /** Sends the grade and the feedback. Rejects when they can't be sent as they are; nothing that was typed is lost then. */
     async submitGrade(): Promise<void> {
-        const { assign, grade, feedback, submitId } = this;
+        const { assign, gradeEditor, siteId, submitId } = this;
+        const { form } = gradeEditor;
 
-        if (!assign || !grade || !(await this.hasDataToSave(true))) {
+        if (!assign || !form || !(await gradeEditor.hasDataToSave(true))) {
             return;
         }
 
-        const value = grade.getGrade();
-        if (grade.takesGradeAway()) {
-            const student = CoreTextUtils.escapeHTML(this.studentName);
-            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmnograde', { $a: student }));
-        }
-        const pluginData = feedback?.plugins?.length
-            ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
-            : {};
-        await this.confirmGrade(assign, grade, pluginData);
-
+        const grading = await gradeEditor.prepare(assign, form);
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            try {
-                const isOnSite = await AddonModAssign.submitGradingForm(
-                    {
-                        assignid: assign.id,
-                        courseid: this.courseId,
-                        userid: submitId,
-                        grade: value,
-                        attemptnumber: this.userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
-                        addattempt: Number(grade.addAttempt),
-                        workflowstate: grade.gradingStatus,
-                        applytoall: Number(grade.applyToAll),
-                        outcomes: grade.getOutcomes(),
-                        plugindata: pluginData,
-                        onlinegradeddate: feedback?.gradeddate ?? 0,
-                    },
-                    this.siteId,
-                );
+            const isOnSite = await AddonModAssign.submitGradingForm(grading, siteId);
 
-                void CoreDomUtils.showSaved(isOnSite);
-                grade.markAsSaved();
-                // The editor of the comment forgets its draft.
-                CoreForms.triggerFormSubmittedEvent(this.gradingForm, isOnSite, this.siteId);
-                await this.discardDrafts();
-                // What was refused stays in its form as it is: a new one would not come back when the app closes.
-                void this.invalidateAndRefresh();
-            } finally {
-                CoreEvents.trigger(
-                    AddonModAssignProvider.GRADED_EVENT,
-                    { assignmentId: assign.id, submissionId: submitId, userId: this.currentUserId },
-                    this.siteId,
-                );
-            }
+            void CoreDomUtils.showSaved(isOnSite);
+            form.markAsSaved();
+            // The editor of the comment forgets its draft.
+            CoreForms.triggerFormSubmittedEvent(this.gradingForm, isOnSite, siteId);
+            await gradeEditor.discardDrafts();
+            // What was refused stays in its form as it is: a new one would not come back when the app closes.
+            void this.invalidateAndRefresh();
         } finally {
+            CoreEvents.trigger(
+                AddonModAssignProvider.GRADED_EVENT,
+                { assignmentId: assign.id, submissionId: submitId, userId: this.currentUserId },
+                siteId,
+            );
             void this.tabs?.selectTab(this.getTabId('submission'));
             await modal.dismiss();
         }
+    }
+
+    /** Nobody is to leave what they don't see. */
+    async showGrade(): Promise<void> {
+        await this.tabs?.ready();
+        await this.tabs?.selectTab(this.getTabId('grade'));
     }
 
     /** Shows how a grade came about that is made of several. */
@@ -433,15 +365,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         }
     }
 
-    /** Something is being typed: it is kept on the device, and what waited of the grade isn't sent meanwhile. */
-    protected touch(): void {
-        this.isTouched = true;
-        this.holdGradeBack(true);
-        this.draft?.saveSoon();
-    }
-
     protected warn(event: BeforeUnloadEvent): void {
-        if (this.isTouched) {
+        if (this.gradeEditor.isTouched) {
             event.preventDefault();
         }
     }
@@ -481,87 +406,8 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
         );
     }
 
-    protected get studentName(): string {
+    get studentName(): string {
         return this.person?.userfullname || Translate.instant('addon.mod_assign.hiddenuser', { $a: this.submitId });
-    }
-
-    /** @param isSubmit To send it, and not only to know whether something would be lost. */
-    private async hasDataToSave(isSubmit = false): Promise<boolean> {
-        const { assign, feedback, grade } = this;
-
-        if (!this.canSaveGrades || !assign || !grade) {
-            return false;
-        }
-        if ((isSubmit && (this.hasOfflineGrade || this.refusal !== undefined)) || grade.hasChanged()) {
-            return true;
-        }
-
-        return (
-            !!feedback?.plugins?.length &&
-            ignoreErrors(
-                AddonModAssignHelper.hasFeedbackDataChanged(
-                    assign,
-                    // Who hasn't handed anything in can get a comment as well.
-                    this.userSubmission ?? AddonModAssignHelper.createEmptySubmission(),
-                    feedback,
-                    this.submitId,
-                ),
-                false,
-            )
-        );
-    }
-
-    private async discardDrafts(): Promise<void> {
-        const { assign, feedback } = this;
-
-        this.isTouched = false;
-        this.holdGradeBack(false);
-        await this.draft?.drop();
-        if (assign && feedback?.plugins) {
-            await AddonModAssignHelper.discardFeedbackPluginData(assign.id, this.submitId, feedback, this.siteId);
-        }
-    }
-
-    private holdGradeBack(isOpen: boolean): void {
-        this.isOpen = isOpen;
-        this.setGradeSyncBlocked(isOpen);
-    }
-
-    /** Asks before the grade replaces one that somebody has given since the page was opened. */
-    private async confirmGrade({ id }: AssignRecord, grade: AssignGradeForm, data: AssignPluginData): Promise<void> {
-        const { courseId, feedback, siteId, submitId } = this;
-
-        await confirmReplacing({
-            known: '',
-            own: describeOwnFeedback(grade, data),
-            readOnSite: async () => {
-                const newer = await findNewerFeedback(
-                    {
-                        assignid: id,
-                        courseid: courseId,
-                        userid: submitId,
-                        attemptnumber: this.userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
-                        onlinegradeddate: feedback?.gradeddate ?? 0,
-                    },
-                    siteId,
-                );
-
-                return newer && describeFeedback(newer, grade);
-            },
-        });
-    }
-
-    private setGradeSyncBlocked(block = false): void {
-        if (this.isDestroyed || !this.assign || !this.isGrading) {
-            return;
-        }
-
-        const syncId = AddonModAssignSync.getGradeSyncId(this.assign.id, this.submitId);
-        if (block) {
-            CoreSync.blockOperation(this.component, syncId, undefined, this.siteId);
-        } else {
-            CoreSync.unblockOperation(this.component, syncId, undefined, this.siteId);
-        }
     }
 
     private announceSubmission(assign: AssignRecord, submissionId: number): void {
@@ -697,95 +543,7 @@ export class AddonModAssignSubmissionComponent implements OnInit, OnDestroy {
     }
 
     /** Whether the student is hidden from the teacher. The address needn't say so. */
-    private isHidden(assign: AssignRecord): boolean {
+    isHidden(assign: AssignRecord): boolean {
         return !!this.blindId || (this.isGrading && AddonModAssign.isBlindMarking(assign));
-    }
-
-    private async readGrade(): Promise<ShowContent | void> {
-        const { assign } = this;
-
-        if (assign && this.isGrading) {
-            const grading = await this.readGrading(assign);
-
-            return () => this.showGrade(assign, grading);
-        }
-    }
-
-    private async readGrading(assign: AssignRecord): Promise<Grading> {
-        const [info, waiting] = await Promise.all([
-            CoreCourse.getModuleBasicGradeInfo(this.moduleId, this.siteId),
-            ignoreErrors(AddonModAssignOffline.findGradeForForm(assign.id, this.submitId, this.siteId)),
-        ]);
-
-        return { info, items: info?.outcomes?.length ? await this.readOutcomes(assign) : undefined, waiting };
-    }
-
-    /** The teacher's own items tell as well which outcomes there are: the grades of somebody who is hidden can't be read. */
-    private async readOutcomes(assign: AssignRecord): Promise<GradeItemDisplay[] | undefined> {
-        const { courseId, moduleId, submitId } = this;
-        const items = this.isHidden(assign)
-            ? undefined
-            : await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId, submitId));
-        if (items?.length) {
-            return items;
-        }
-
-        const own = await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId));
-
-        return own?.map(item => ({ ...item, grade: undefined }));
-    }
-
-    /** What was typed before stays. */
-    private showGrade(assign: AssignRecord, grading: Grading): void {
-        const { info, items, waiting } = grading;
-        const form = new AssignGradeForm(info, items);
-        const typed = this.grade?.hasChanged() ? this.grade.serialize() : undefined;
-        const attempt = this.userSubmission?.attemptnumber ?? 0;
-        const method = info?.advancedgrading?.[0]?.method;
-
-        this.canSaveGrades = !!info && (method || SIMPLE_GRADING) === SIMPLE_GRADING;
-        form.load({
-            grade: this.feedback?.grade?.grade,
-            gradingStatus: assign.markingworkflow ? this.lastAttempt?.gradingstatus : '',
-            isOfTeam: !!assign.teamsubmission,
-            waiting,
-        });
-        this.grade = form;
-        this.refusal = waiting?.refusal;
-        this.hasOfflineGrade = !!waiting && this.refusal === undefined;
-        this.setGradeSyncBlocked(this.isOpen);
-        this.canAddAttempt =
-            assign.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
-            !!this.userSubmission &&
-            (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
-
-        if (typed) {
-            form.restore(typed);
-        } else {
-            void this.restoreDraft(form);
-        }
-    }
-
-    /** What was typed comes back also when the app was closed meanwhile. */
-    private async restoreDraft(form: AssignGradeForm): Promise<void> {
-        this.draft?.destroy();
-        const draft = new EditorDraft(
-            ['module', this.moduleId, `grade_${this.submitId}`, undefined],
-            this.siteId,
-            () => this.grade!.serialize(),
-            () => undefined,
-        );
-        this.draft = draft;
-
-        // It writes, and what is to be read first would wait for that.
-        await wait(DRAFT_DELAY);
-        const restored = this.isDestroyed ? undefined : await draft.restore();
-        if (restored && form === this.grade && !this.isDestroyed && !form.hasChanged()) {
-            form.restore(restored.text);
-            this.touch();
-            // Nobody is to leave what they don't see.
-            await this.tabs?.ready();
-            await this.tabs?.selectTab(this.getTabId('grade'));
-        }
     }
 }

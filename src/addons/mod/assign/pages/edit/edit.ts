@@ -301,16 +301,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async hasDataChanged(): Promise<boolean> {
-        const modal = await CoreDomUtils.showModalLoading();
-        try {
-            return await AddonModAssignHelper.hasSubmissionDataChanged(
-                this.assign!,
-                this.userSubmission,
-                this.getInputData(),
-            );
-        } finally {
-            await modal.dismiss();
-        }
+        return CoreDomUtils.whileLoading(() =>
+            AddonModAssignHelper.hasSubmissionDataChanged(this.assign!, this.userSubmission, this.getInputData()),
+        );
     }
 
     private getInputData(): AssignInputData {

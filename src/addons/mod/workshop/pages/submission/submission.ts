@@ -38,6 +38,7 @@ import type {
     WorkshopAccessInfo,
     WorkshopAssessment,
     WorkshopRecord,
+    WorkshopSubmission,
 } from '../../services/types';
 import { getVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
@@ -201,8 +202,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
 
         await CoreDomUtils.showDeleteConfirm('addon.mod_workshop.submissiondeleteconfirm');
 
-        const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             if (submission.id) {
                 await deleteSubmission(
                     {
@@ -214,9 +214,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             } else {
                 await this.deleteUnsent(workshop.id);
             }
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.deleting');
 
         await this.leave();
     }
@@ -275,35 +273,11 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const assessments = await (isTask ? reading : anyAssessments);
         const rows = isOwn ? stored : [];
         const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
-        const seesReviews = !!onSite && (access.canviewallsubmissions || (isOwn && phase === PHASE_CLOSED));
-        const seesGiven = !!onSite?.authorid && access.canviewallsubmissions && phase >= PHASE_EVALUATION;
         const ownAssessment = assessments.find(({ submissionid }) => submissionid === onSite?.id);
-        const getName = (user?: number | null) => (user ? CoreUser.getUserFullNameWithDefault(user, courseId) : '');
-        const [author, grader, received, given] = await Promise.all([
-            getName(submission?.authorid),
-            getName(submission?.gradeoverby),
-            seesReviews ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(id, onSite.id, options), []) : [],
-            seesGiven
-                ? ignoreErrors(AddonModWorkshopHelper.getReviews(id, { ...options, userId: onSite.authorid }), [])
-                : [],
-        ]);
-        const reviews = await Promise.all([
-            Promise.all(
-                received
-                    .filter(review => review.id !== ownAssessment?.id)
-                    .map(async review => ({
-                        ...review,
-                        name: await getName(review.reviewerid),
-                        shownGrade: describePart(review.grade, workshop.grade, workshop.gradedecimals),
-                    })),
-            ),
-            Promise.all(
-                given.map(async review => ({
-                    ...review,
-                    name: await getPlainName(review.submission.title),
-                    shownGrade: describeGradingGrade(review, workshop),
-                })),
-            ),
+        const [author, grader, reviews] = await Promise.all([
+            getName(submission?.authorid, courseId),
+            getName(submission?.gradeoverby, courseId),
+            onSite ? this.readReviews(workshop, access, onSite) : undefined,
         ]);
 
         return () => {
@@ -312,8 +286,11 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             this.grader = submission?.gradeoverby ? { id: submission.gradeoverby, name: grader } : undefined;
             this.siteVersion = getVersion(onSite);
             this.reviews = [
-                { title: 'addon.mod_workshop.receivedassessments', items: reviews[0] },
-                { title: 'addon.mod_workshop.gradinggrade', items: reviews[1] },
+                {
+                    title: 'addon.mod_workshop.receivedassessments',
+                    items: reviews?.received.filter(({ id }) => id !== ownAssessment?.id) ?? [],
+                },
+                { title: 'addon.mod_workshop.gradinggrade', items: reviews?.given ?? [] },
             ];
             this.canEdit = isOwn && (onSite ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
             // Whoever is writing when the phase ends keeps the form.
@@ -324,6 +301,42 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
                 (phase === PHASE_EVALUATION || !!this.evaluation?.hasDataChanged());
             void this.assessmentForm?.reload();
             void this.evaluation?.reload();
+        };
+    }
+
+    /** What others say of the submission, and what its author says of others, as far as the user may see it. */
+    private async readReviews(
+        workshop: WorkshopRecord,
+        { canviewallsubmissions: seesAll }: WorkshopAccessInfo,
+        { authorid, id }: WorkshopSubmission,
+    ): Promise<{ received: ShownReview[]; given: ShownReview[] }> {
+        const { cmId, courseId } = this;
+        const { grade, gradedecimals, phase } = workshop;
+        const isOwn = authorid === CoreSites.getCurrentSiteUserId();
+        const seesReceived = seesAll || (isOwn && phase === PHASE_CLOSED);
+        const seesGiven = seesAll && !!authorid && phase >= PHASE_EVALUATION;
+        const [received, given] = await Promise.all([
+            seesReceived ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(workshop.id, id, { cmId }), []) : [],
+            seesGiven
+                ? ignoreErrors(AddonModWorkshopHelper.getReviews(workshop.id, { cmId, userId: authorid }), [])
+                : [],
+        ]);
+
+        return {
+            received: await Promise.all(
+                received.map(async review => ({
+                    ...review,
+                    name: await getName(review.reviewerid, courseId),
+                    shownGrade: describePart(review.grade, grade, gradedecimals),
+                })),
+            ),
+            given: await Promise.all(
+                given.map(async review => ({
+                    ...review,
+                    name: await getPlainName(review.submission.title),
+                    shownGrade: describeGradingGrade(review, workshop),
+                })),
+            ),
         };
     }
 
@@ -344,6 +357,10 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         });
     }
 }
+
+/** Empty where nobody may know who it is. */
+const getName = async (userId: number | null | undefined, courseId: number): Promise<string> =>
+    userId ? CoreUser.getUserFullNameWithDefault(userId, courseId) : '';
 
 function describeGradingGrade(
     assessment: WorkshopAssessment | undefined,

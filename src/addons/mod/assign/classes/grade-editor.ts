@@ -1,0 +1,299 @@
+import type { ShowContent } from '@core/classes/loader/loader';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { ModuleGradeInfo } from '@core/features/course/services/types';
+import { EditorDraft } from '@core/features/editor/classes/draft';
+import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
+import type { GradeItemDisplay } from '@core/features/grades/services/types';
+import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { ASSIGN_LAST_ATTEMPT, ASSIGN_REOPEN_METHODS, ASSIGN_UNLIMITED_ATTEMPTS } from '@core/site-protocol/assign';
+import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
+import { ASSIGN_COMPONENT } from '../component';
+import { AddonModAssignHelper } from '../services/assign-helper';
+import { AddonModAssignOffline, type WorkInForm } from '../services/assign-offline';
+import { AddonModAssignSync } from '../services/assign-sync';
+import { findNewerFeedback } from '../services/outboxes';
+import type {
+    AssignAttemptRecord,
+    AssignFeedbackRecord,
+    AssignGrading,
+    AssignOfflineGradeRow,
+    AssignPluginData,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from '../services/types';
+import { AssignGradeForm } from './grade-form';
+import { describeFeedback, describeOwnFeedback } from './versions';
+
+/** Milliseconds until a submission has been drawn. */
+const DRAFT_DELAY = 300;
+
+/** A way of grading that the app knows. Others are made of several grades. */
+const SIMPLE_GRADING = 'simple';
+
+/** The submission that gets the grade, as far as its page has read it. */
+export interface GradedSubmission {
+    readonly courseId: number;
+    readonly moduleId: number;
+
+    /** Whose submission it is, as the list of submissions names them. */
+    readonly submitId: number;
+    readonly studentName: string;
+
+    /** Whether a teacher looks at it. There is nothing to grade otherwise. */
+    readonly isGrading: boolean;
+    readonly assign?: AssignRecord;
+    readonly lastAttempt?: AssignAttemptRecord;
+    readonly userSubmission?: AssignSubmissionRecord;
+    readonly feedback?: AssignFeedbackRecord;
+
+    /** Whether the student is hidden from the teacher. */
+    isHidden(assign: AssignRecord): boolean;
+
+    /** Somebody had typed a grade that wasn't sent, and it is back in its form. */
+    showGrade(): Promise<void>;
+}
+
+/** The grade and the feedback while a teacher gives them: what is typed is kept on the device, and isn't sent by itself. */
+export class AssignGradeEditor {
+    form?: AssignGradeForm;
+
+    /** Whether the way of grading is one that the app knows. */
+    canSave = false;
+    canAddAttempt = false;
+
+    /** The grade in the form waits to be sent. */
+    isWaiting = false;
+
+    /** Why the site has refused the grade that is in the form. HTML. */
+    refusal?: string;
+
+    /** Whether there is something typed that would get lost. */
+    isTouched = false;
+
+    private isOpen = true;
+    private isDestroyed = false;
+    private draft?: EditorDraft;
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
+    constructor(private readonly submission: GradedSubmission) {}
+
+    destroy(): void {
+        this.setSyncBlocked(false);
+        this.isDestroyed = true;
+        this.draft?.destroy();
+    }
+
+    /** @param isOpen Whether the teacher is busy with the grade: what waits of it isn't sent meanwhile. */
+    setOpen(isOpen: boolean): void {
+        this.isOpen = isOpen;
+        this.setSyncBlocked(isOpen);
+    }
+
+    /** Something is being typed. */
+    touch(): void {
+        this.isTouched = true;
+        this.setOpen(true);
+        this.draft?.saveSoon();
+    }
+
+    /** @param isSubmit To send it, and not only to know whether something would be lost. */
+    async hasDataToSave(isSubmit = false): Promise<boolean> {
+        const { canSave, form } = this;
+        const { assign, feedback, submitId, userSubmission } = this.submission;
+
+        if (!canSave || !assign || !form) {
+            return false;
+        }
+        if ((isSubmit && (this.isWaiting || this.refusal !== undefined)) || form.hasChanged()) {
+            return true;
+        }
+
+        return (
+            !!feedback?.plugins?.length &&
+            ignoreErrors(
+                AddonModAssignHelper.hasFeedbackDataChanged(
+                    assign,
+                    // Who hasn't handed anything in can get a comment as well.
+                    userSubmission ?? AddonModAssignHelper.createEmptySubmission(),
+                    feedback,
+                    submitId,
+                ),
+                false,
+            )
+        );
+    }
+
+    /** What is to be sent. Rejects when it can't be sent as it is, or the teacher doesn't want to. */
+    async prepare(assign: AssignRecord, form: AssignGradeForm): Promise<AssignGrading> {
+        const { courseId, feedback, studentName, submitId, userSubmission } = this.submission;
+        const grade = form.getGrade();
+
+        if (form.takesGradeAway()) {
+            const student = CoreTextUtils.escapeHTML(studentName);
+            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmnograde', { $a: student }));
+        }
+        const plugindata = feedback?.plugins?.length
+            ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
+            : {};
+        await this.confirmReplacing(assign, form, plugindata);
+
+        return {
+            assignid: assign.id,
+            courseid: courseId,
+            userid: submitId,
+            grade,
+            attemptnumber: userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
+            addattempt: Number(form.addAttempt),
+            workflowstate: form.gradingStatus,
+            applytoall: Number(form.applyToAll),
+            outcomes: form.getOutcomes(),
+            plugindata,
+            onlinegradeddate: feedback?.gradeddate ?? 0,
+        };
+    }
+
+    /** It was sent, or the teacher has given it up. */
+    async discardDrafts(): Promise<void> {
+        const { assign, feedback, submitId } = this.submission;
+
+        this.isTouched = false;
+        this.setOpen(false);
+        await this.draft?.drop();
+        if (assign && feedback?.plugins) {
+            await AddonModAssignHelper.discardFeedbackPluginData(assign.id, submitId, feedback, this.siteId);
+        }
+    }
+
+    async read(): Promise<ShowContent | void> {
+        const { assign, isGrading, moduleId, submitId } = this.submission;
+        if (!assign || !isGrading) {
+            return;
+        }
+
+        const [info, waiting] = await Promise.all([
+            CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
+            ignoreErrors(AddonModAssignOffline.findGradeForForm(assign.id, submitId, this.siteId)),
+        ]);
+        const items = info?.outcomes?.length ? await this.readOutcomes(assign) : undefined;
+
+        return () => this.show(assign, info, items, waiting);
+    }
+
+    /** The teacher's own items tell as well which outcomes there are: the grades of somebody who is hidden can't be read. */
+    private async readOutcomes(assign: AssignRecord): Promise<GradeItemDisplay[] | undefined> {
+        const { courseId, moduleId, submitId } = this.submission;
+        const items = this.submission.isHidden(assign)
+            ? undefined
+            : await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId, submitId));
+        if (items?.length) {
+            return items;
+        }
+
+        const own = await ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseId, moduleId));
+
+        return own?.map(item => ({ ...item, grade: undefined }));
+    }
+
+    /** What was typed before stays. */
+    private show(
+        assign: AssignRecord,
+        info?: ModuleGradeInfo,
+        items?: GradeItemDisplay[],
+        waiting?: WorkInForm<AssignOfflineGradeRow>,
+    ): void {
+        const { feedback, lastAttempt, userSubmission } = this.submission;
+        const form = new AssignGradeForm(info, items);
+        const typed = this.form?.hasChanged() ? this.form.serialize() : undefined;
+        const attempt = userSubmission?.attemptnumber ?? 0;
+        const method = info?.advancedgrading?.[0]?.method;
+
+        this.canSave = !!info && (method || SIMPLE_GRADING) === SIMPLE_GRADING;
+        form.load({
+            grade: feedback?.grade?.grade,
+            gradingStatus: assign.markingworkflow ? lastAttempt?.gradingstatus : '',
+            isOfTeam: !!assign.teamsubmission,
+            waiting,
+        });
+        this.form = form;
+        this.refusal = waiting?.refusal;
+        this.isWaiting = !!waiting && this.refusal === undefined;
+        this.setSyncBlocked(this.isOpen);
+        this.canAddAttempt =
+            assign.attemptreopenmethod === ASSIGN_REOPEN_METHODS.MANUAL &&
+            !!userSubmission &&
+            (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
+
+        if (typed) {
+            form.restore(typed);
+        } else {
+            void this.restoreDraft(form);
+        }
+    }
+
+    /** What was typed comes back also when the app was closed meanwhile. */
+    private async restoreDraft(form: AssignGradeForm): Promise<void> {
+        const { moduleId, submitId } = this.submission;
+
+        this.draft?.destroy();
+        const draft = new EditorDraft(
+            ['module', moduleId, `grade_${submitId}`, undefined],
+            this.siteId,
+            () => (this.form ?? form).serialize(),
+            () => undefined,
+        );
+        this.draft = draft;
+
+        // It writes, and what is to be read first would wait for that.
+        await wait(DRAFT_DELAY);
+        const restored = this.isDestroyed ? undefined : await draft.restore();
+        if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
+            form.restore(restored.text);
+            this.touch();
+            await this.submission.showGrade();
+        }
+    }
+
+    /** Asks before the grade replaces one that somebody has given since the page was opened. */
+    private async confirmReplacing({ id }: AssignRecord, form: AssignGradeForm, data: AssignPluginData): Promise<void> {
+        const { courseId, feedback, submitId, userSubmission } = this.submission;
+
+        await confirmReplacing({
+            known: '',
+            own: describeOwnFeedback(form, data),
+            readOnSite: async () => {
+                const newer = await findNewerFeedback(
+                    {
+                        assignid: id,
+                        courseid: courseId,
+                        userid: submitId,
+                        attemptnumber: userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
+                        onlinegradeddate: feedback?.gradeddate ?? 0,
+                    },
+                    this.siteId,
+                );
+
+                return newer && describeFeedback(newer, form);
+            },
+        });
+    }
+
+    private setSyncBlocked(isBlocked: boolean): void {
+        const { assign, isGrading, submitId } = this.submission;
+        if (this.isDestroyed || !assign || !isGrading) {
+            return;
+        }
+
+        const syncId = AddonModAssignSync.getGradeSyncId(assign.id, submitId);
+        if (isBlocked) {
+            CoreSync.blockOperation(ASSIGN_COMPONENT, syncId, undefined, this.siteId);
+        } else {
+            CoreSync.unblockOperation(ASSIGN_COMPONENT, syncId, undefined, this.siteId);
+        }
+    }
+}
