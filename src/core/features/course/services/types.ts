@@ -1,5 +1,6 @@
 import type { Params } from '@angular/router';
 import type { ReadingStrategy } from '@core/classes/site/types';
+import type { ListedCourseRecord } from '@core/features/courses/services/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { COMPLETION_STATE, COMPLETION_TRACKING } from '@core/site-protocol/completion';
 import type { ModuleDisplayData } from './module-delegate';
@@ -210,19 +211,14 @@ export interface ActivityWsOptions extends ReadOptions {
     cmId?: number;
 }
 
-/** What is needed of a course to open it. */
-export interface CourseAnyRecord {
+/** A course as some part of the app knows it: only the id is sure. */
+export interface CourseAnyRecord extends Partial<Omit<ListedCourseRecord, 'id'>> {
     id: number;
-    fullname?: string;
-    displayname?: string;
-    format?: string;
-    enablecompletion?: boolean;
 
     /** Whether the course page shows the dates of its activities. Older sites don't say. */
     showactivitydates?: boolean | null;
     showcompletionconditions?: boolean | null;
     courseformatoptions?: { name: string; value: unknown }[];
-    [field: string]: unknown;
 }
 
 export type PageParams = Params;

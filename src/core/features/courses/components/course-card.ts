@@ -16,7 +16,6 @@ import { CoreCourse, CoreCourseProvider } from '@core/features/course/services/c
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { confirmDeletion } from '@core/features/course/services/course-helper/confirm-deletion';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
-import type { CourseAnyRecord } from '@core/features/course/services/types';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
@@ -122,7 +121,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         event?.stopPropagation();
 
         try {
-            await CoreCourseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.getCourseToOpen());
+            await CoreCourseHelper.confirmAndPrefetchCourse(this.prefetchCourseData, this.course);
         } catch (error) {
             this.showError(error, 'core.course.errordownloadingcourse', true);
         }
@@ -177,10 +176,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         return { title: this.plainName };
     }
 
-    protected getCourseToOpen(): CourseAnyRecord {
-        return this.course as unknown as CourseAnyRecord;
-    }
-
     /** Shows the download's status from now on. Does so once, however often it is called. */
     protected async followCourseStatus(): Promise<void> {
         if (this.courseStatusObserver) {
@@ -216,7 +211,7 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
         this.connection?.unsubscribe();
         try {
-            await (download ?? CoreCourseHelper.prefetchWholeCourse(this.getCourseToOpen()));
+            await (download ?? CoreCourseHelper.prefetchWholeCourse(this.course));
         } catch (error) {
             this.showError(error, 'core.course.errordownloadingcourse', true);
         }

@@ -244,12 +244,10 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     }
 
     private async fetchCourse(): Promise<void> {
-        try {
-            this.course = { ...(await CoreCourses.getUserCourse(this.courseId, true)) } as unknown as CourseAnyRecord;
-        } catch {
-            // The user is not in the course.
-            this.course = { ...(await CoreCourses.getCourse(this.courseId)) } as unknown as CourseAnyRecord;
-        }
+        const { courseId } = this;
+
+        // Who looks at an activity may not be in its course.
+        this.course = await CoreCourses.getUserCourse(courseId, true).catch(() => CoreCourses.getCourse(courseId));
     }
 
     private followDownloads(module: CourseModuleRecord): void {

@@ -26,7 +26,7 @@ export class CoreCourseFormatWeeksHandlerService implements FormatTypeHandler {
         course: CourseAnyRecord,
         sections: CourseSectionRecord[],
     ): Promise<CourseSectionRecord | undefined> {
-        const start = Number(course['startdate']);
+        const start = Number(course.startdate);
         const elapsed = CoreTimeUtils.now() / 1000 - start;
         if (!start || elapsed < 0) {
             return undefined;

@@ -217,7 +217,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         if (!course.courseformatoptions) {
             // The site leaves the options out of the list of the user's courses. That list shares this record, and would show
             // the category of this course only.
-            const { categoryname } = course as CourseAnyRecord & { categoryname?: string };
+            const { categoryname } = course;
             const details = await ignoreErrors(CoreCourses.getCourseByField('id', course.id));
             Object.assign(course, details, { categoryname });
         }

@@ -138,8 +138,8 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     /** Seconds. */
     protected get dates(): { type: string; time: number; label: string }[] {
         return [
-            { type: 'startdate', time: Number(this.course?.['startdate']), label: 'core.course.starts' },
-            { type: 'enddate', time: Number(this.course?.['enddate']), label: 'core.course.ends' },
+            { type: 'startdate', time: Number(this.course?.startdate), label: 'core.course.starts' },
+            { type: 'enddate', time: Number(this.course?.enddate), label: 'core.course.ends' },
         ].filter(({ time }) => time > 0);
     }
 
@@ -257,15 +257,15 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
             }
 
             // The category is on the screen already, and only the look-up tells it.
-            return { categoryname: this.course?.categoryname, ...(course.value as unknown as SummaryCourse) };
+            return { categoryname: this.course?.categoryname, ...course.value };
         }
         if (course.status === 'rejected') {
-            return details.value as unknown as SummaryCourse;
+            return details.value;
         }
 
         const { contacts, customfields, displayname, categoryname, overviewfiles, enrollmentmethods } = details.value;
 
-        return Object.assign(course.value as unknown as SummaryCourse, {
+        return Object.assign(course.value, {
             contacts,
             customfields,
             displayname,

@@ -303,11 +303,11 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     }
 
     private async readProgress(course: CourseAnyRecord): Promise<void> {
-        const before = course['progress'];
+        const before = course.progress;
         const read = typeof before === 'number' && (await ignoreErrors(CoreCourses.getUserCourse(course.id)));
         // The user may have ticked off something meanwhile.
-        if (read && course['progress'] === before) {
-            course['progress'] = read.progress;
+        if (read && course.progress === before) {
+            course.progress = read.progress;
             this.progress = getCourseProgress(course);
         }
     }
@@ -320,7 +320,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             return;
         }
 
-        const progress = this.course?.['progress'];
+        const progress = this.course?.progress;
         if (!this.course || !this.sections || completion.courseId !== this.course.id || typeof progress !== 'number') {
             return;
         }
@@ -330,7 +330,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         );
         const step = 100 / (tracked.length || 1);
 
-        this.course['progress'] =
+        this.course.progress =
             completion.state === CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE
                 ? Math.min(100, progress + step)
                 : Math.max(0, progress - step);

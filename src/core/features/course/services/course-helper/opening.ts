@@ -123,11 +123,11 @@ export async function getCourse(
     try {
         const course = await CoreCourses.getUserCourse(courseId, false, siteId);
 
-        return { enrolled: true, course: course as unknown as CourseAnyRecord };
+        return { enrolled: true, course };
     } catch {
         const course = await CoreCourses.getCourseByField('id', courseId, siteId);
 
-        return { enrolled: false, course: course as unknown as CourseAnyRecord };
+        return { enrolled: false, course };
     }
 }
 

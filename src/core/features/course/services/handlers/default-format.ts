@@ -34,7 +34,7 @@ export class CoreCourseFormatDefaultHandler implements FormatTypeHandler {
     }
 
     getSectionHightlightedName(course: CourseAnyRecord): string | undefined {
-        return course['marker'] ? Translate.instant('core.course.highlighted') : undefined;
+        return course.marker ? Translate.instant('core.course.highlighted') : undefined;
     }
 
     /** The section that the teacher points at. */
@@ -42,7 +42,7 @@ export class CoreCourseFormatDefaultHandler implements FormatTypeHandler {
         course: CourseAnyRecord,
         sections: CourseSectionRecord[],
     ): Promise<CourseSectionRecord | undefined> {
-        return course['marker'] ? sections.find(({ section }) => section === course['marker']) : undefined;
+        return course.marker ? sections.find(({ section }) => section === course.marker) : undefined;
     }
 
     async shouldRefreshWhenCompletionChanges(): Promise<boolean> {

@@ -61,7 +61,7 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         await (this.enrolment && waitBriefly(this.enrolment, CoreSites.getCurrentSite()));
 
         if (this.isEnrolled) {
-            void CoreCourseHelper.openCourse(this.getCourseToOpen(), { params: { isGuest: false } });
+            void CoreCourseHelper.openCourse(this.course, { params: { isGuest: false } });
         } else {
             void CoreNavigator.navigateToSitePath(`/course/${this.course.id}/summary`, {
                 params: { course: this.course },

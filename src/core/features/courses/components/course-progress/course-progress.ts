@@ -57,7 +57,7 @@ export class CoreCoursesCourseProgressComponent extends CoreCoursesCourseCardBas
     }
 
     openCourse(): void {
-        void CoreCourseHelper.openCourse(this.getCourseToOpen());
+        void CoreCourseHelper.openCourse(this.course);
     }
 
     protected updateCourseFields(): void {
