@@ -22,8 +22,12 @@ export const FILE_LIST = 'app-files.json';
 
 /** What the built app is made of. */
 const SOURCES = [
-    ...['src', 'angular.json', 'generated/assets'],
-    ...['generated/start.ts', 'generated/features.ts', 'generated/initializers.ts'],
+    'src',
+    'angular.json',
+    'generated/assets',
+    'generated/start.ts',
+    'generated/features.ts',
+    'generated/initializers.ts',
 ];
 const SETTINGS = [
     'tools/accent.ts',

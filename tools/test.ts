@@ -50,9 +50,14 @@ const TESTS: Step[] = [
         name: 'Tests of the demo site and the tools',
         commands: [
             [
-                ...['tsx', '--test', '--test-reporter=spec', '--test-reporter-destination=stdout'],
-                ...['--test-reporter=tap', `--test-reporter-destination=${RESULTS}/node.tap`],
-                ...[...findFiles('demo-site', '.test.ts'), ...findFiles('tools', '.test.ts')],
+                'tsx',
+                '--test',
+                '--test-reporter=spec',
+                '--test-reporter-destination=stdout',
+                '--test-reporter=tap',
+                `--test-reporter-destination=${RESULTS}/node.tap`,
+                ...findFiles('demo-site', '.test.ts'),
+                ...findFiles('tools', '.test.ts'),
             ],
         ],
         count: () => {
@@ -66,7 +71,11 @@ const TESTS: Step[] = [
         name: 'Unit tests',
         commands: [
             [
-                ...['tsx', 'tools/unit.ts', '--progress=false', '--reporters=default', '--reporters=json'],
+                'tsx',
+                'tools/unit.ts',
+                '--progress=false',
+                '--reporters=default',
+                '--reporters=json',
                 `--output-file=${RESULTS}/unit.json`,
             ],
         ],

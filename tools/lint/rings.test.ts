@@ -8,7 +8,7 @@ import { imports } from './imports';
  */
 const LARGEST_RING = 14;
 
-it('no more files import each other in a ring than did before', () => {
+it('no ring of files that import each other grows', () => {
     const largest = findRings().reduce((a, b) => (b.length > a.length ? b : a), []);
 
     assert.ok(

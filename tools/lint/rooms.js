@@ -7,9 +7,14 @@ const GROUND = ['core/constants', 'core/site-protocol', 'core/singletons', 'core
 const SERVICES = [...GROUND, 'core/native', 'core/classes', 'core/services'];
 const KIT = [
     ...SERVICES,
-    ...['core/components', 'core/directives', 'core/pipes', 'core/shared.module', 'theme'],
+    'core/components',
+    'core/directives',
+    'core/pipes',
+    'core/shared.module',
+    'theme',
     // No text of a site can be shown without them.
-    ...['core/features/filter/services', 'core/features/contentlinks/services'],
+    'core/features/filter/services',
+    'core/features/contentlinks/services',
 ];
 
 /**

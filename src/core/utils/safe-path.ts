@@ -9,8 +9,3 @@ export function isSafeRelativePath(path: string): boolean {
 
     return !path.split('/').some(segment => segment === '..' || segment === '.');
 }
-
-/** Whether a text can name one file or folder: no path in it, and not the folder itself. */
-export function isSafeFileName(name: string): boolean {
-    return !!name.trim() && !name.includes('/') && isSafeRelativePath(name);
-}

@@ -203,7 +203,11 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             ]);
 
             return () => {
-                Object.assign(this, { event, unsent, courseName, groupName, reminders });
+                this.event = event;
+                this.unsent = unsent;
+                this.courseName = courseName;
+                this.groupName = groupName;
+                this.reminders = reminders;
                 // An event that is seen for the first time gets one just now.
                 void waitForStoredEvents(this.siteId).then(() => this.loadReminders());
             };

@@ -17,7 +17,9 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         instanceId: choiceId,
         text: siteId => describeAnswer(choiceId, answer, siteId),
         event: { choiceId, userId },
-        ...{ name, userId, courseId },
+        name,
+        userId,
+        courseId,
     }),
 
     async send(row, siteId) {

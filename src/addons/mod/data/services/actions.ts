@@ -11,16 +11,16 @@ export function getActions(
     const canApprove = !!approval && canapprove && !deleted && id > 0;
 
     return {
-        ...{ add: false, delcheck: false, export: false },
-        ...{
-            more: true,
-            moreurl: true,
-            user: true,
-            userpicture: true,
-            timeadded: true,
-            timemodified: true,
-            tags: true,
-        },
+        add: false,
+        delcheck: false,
+        export: false,
+        more: true,
+        moreurl: true,
+        user: true,
+        userpicture: true,
+        timeadded: true,
+        timemodified: true,
+        tags: true,
         edit: canmanageentry && !deleted,
         delete: canmanageentry,
         approve: canApprove && !approved,

@@ -60,7 +60,9 @@ export function describeContents(fields: DatabaseField[], contents: Contents): s
 }
 
 export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
-    ...{ id: 0, recordid: 0, fieldid },
+    id: 0,
+    recordid: 0,
+    fieldid,
     content: '',
     files: [],
 });

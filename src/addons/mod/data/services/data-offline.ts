@@ -23,7 +23,10 @@ export class AddonModDataOfflineProvider {
         const { fields = [], groupid = 0, isfiltered = null, knowntime = null, ...what } = action;
         const site = await CoreSites.getSite(siteId);
         const row = {
-            ...{ ...what, groupid, isfiltered, knowntime },
+            ...what,
+            groupid,
+            isfiltered,
+            knowntime,
             timemodified: site.clock.now(),
             fields: JSON.stringify(fields),
         };

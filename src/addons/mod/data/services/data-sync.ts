@@ -89,13 +89,16 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 entries
                     .filter(({ userid }) => userid === userId)
                     .map(({ contents, id, timecreated }) => ({
-                        ...{ id, html: describeContents(fields, contents), time: timecreated },
+                        id,
+                        html: describeContents(fields, contents),
+                        time: timecreated,
                         files: fields.flatMap(({ id: fieldId, type }) =>
                             type === 'textarea' ? [] : (contents[fieldId]?.files ?? []),
                         ),
                     })),
                 {
-                    ...{ html: await describeValues(row, siteId), time: since },
+                    html: await describeValues(row, siteId),
+                    time: since,
                     files: await readFiles(row, siteId),
                 },
                 lastId,

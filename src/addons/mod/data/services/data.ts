@@ -147,7 +147,13 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         const answer = await this.read<{ entries: SentEntry[]; totalcount: number }>(
             'mod_data_search_entries',
             {
-                ...{ databaseid: dataId, groupid: groupId, returncontents: true, page, perpage: perPage, sort, order },
+                databaseid: dataId,
+                groupid: groupId,
+                returncontents: true,
+                page,
+                perpage: perPage,
+                sort,
+                order,
                 ...(search ? { search } : {}),
                 ...(advSearch?.length ? { advsearch: advSearch } : {}),
             },

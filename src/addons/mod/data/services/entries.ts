@@ -313,7 +313,12 @@ export class AddonModDataHelperProvider {
         const time = Math.floor(-entryId / 1000);
 
         return {
-            ...{ id: entryId, groupid: 0, dataid: id, timecreated: time, timemodified: time, contents: {} },
+            id: entryId,
+            groupid: 0,
+            dataid: id,
+            timecreated: time,
+            timemodified: time,
+            contents: {},
             userid: site.getUserId() ?? 0,
             approved: !approval || !!manageapproved,
             canmanageentry: true,

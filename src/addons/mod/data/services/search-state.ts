@@ -14,6 +14,11 @@ export interface DatabaseSearchState {
 }
 
 export const getEmptySearch = (): DatabaseSearchState => ({
-    ...{ sortBy: 0, sortDirection: 'DESC', page: 0 },
-    ...{ text: '', searching: false, searchingAdvanced: false, advanced: [] },
+    sortBy: 0,
+    sortDirection: 'DESC',
+    page: 0,
+    text: '',
+    searching: false,
+    searchingAdvanced: false,
+    advanced: [],
 });

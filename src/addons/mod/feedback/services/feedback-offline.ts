@@ -171,7 +171,9 @@ export class AddonModFeedbackOfflineProvider {
     ): Promise<FeedbackPageRow> {
         const site = await CoreSites.getSite(siteId);
         const row = {
-            ...{ feedbackid, page, courseid },
+            feedbackid,
+            page,
+            courseid,
             responses: JSON.stringify(responses),
             timemodified: Math.floor(site.clock.now() / 1000),
         };

@@ -190,7 +190,9 @@ export function getItemFormMultichoice(item: FeedbackItem): FeedbackFormItem {
 
     return makeForm(item, {
         templateName: `multichoice-${subtype}`,
-        ...{ subtype, presentation, choices },
+        subtype,
+        presentation,
+        choices,
         value: subtype === 'c' || !item.rawValue ? none : Number(item.rawValue),
     });
 }

@@ -70,11 +70,14 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             entries
                 .filter(({ userid }) => userid === row.userid)
                 .map(({ id, attachments = [], concept, definition, timecreated }) => ({
-                    ...{ id, html: concept + definition },
-                    ...{ time: timecreated, files: attachments },
+                    id,
+                    html: concept + definition,
+                    time: timecreated,
+                    files: attachments,
                 })),
             {
-                ...{ html: CoreTextUtils.escapeHTML(row.concept) + row.definition, time: since },
+                html: CoreTextUtils.escapeHTML(row.concept) + row.definition,
+                time: since,
                 files: await AddonModGlossaryOffline.getFiles(row, siteId),
             },
             lastId,

@@ -327,7 +327,8 @@ export class AddonModLessonHelperProvider {
             return [
                 {
                     text: label.innerHTML.trim(),
-                    ...{ id, name },
+                    id,
+                    name,
                     options: [...select.options].map(option => ({ value: option.value, label: option.text.trim() })),
                 },
             ];

@@ -120,7 +120,8 @@ export class PlayedPackage {
             access.cansavetrack,
         );
 
-        Object.assign(this, { mode, attempt });
+        this.mode = mode;
+        this.attempt = attempt;
         this.isNew = newAttempt && attempt > last.num;
         // A preview must not change what somebody has done before.
         const isKept = access.cansavetrack !== false && (mode === SCORM_MODES.NORMAL || this.isNew);

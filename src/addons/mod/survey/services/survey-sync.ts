@@ -18,7 +18,9 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
         instanceId: surveyId,
         text: siteId => describeAnswers(surveyId, JSON.parse(answers) as SurveyAnswer[], siteId),
         event: { surveyId, userId },
-        ...{ name, userId, courseId },
+        name,
+        userId,
+        courseId,
     }),
 
     async send({ surveyid, courseid, answers }, siteId) {

@@ -54,7 +54,8 @@ export async function saveAssessment(
 ): Promise<boolean> {
     const { assessmentid, workshopid } = assessment;
     const data: WorkshopAssessmentData = {
-        ...{ fields, feedback },
+        fields,
+        feedback,
         files: files
             ? await AddonModWorkshopOffline.storeAssessmentFiles(workshopid, assessmentid, files, siteId)
             : null,

@@ -93,8 +93,13 @@ export class AddonModWorkshopHelperProvider {
         }
 
         const shown: ShownWorkshopSubmission = {
-            ...{ id: 0, workshopid: 0, authorid: CoreSites.getCurrentSiteUserId(), title: '', content: '' },
-            ...{ timemodified: 0, ...submission },
+            id: 0,
+            workshopid: 0,
+            authorid: CoreSites.getCurrentSiteUserId(),
+            title: '',
+            content: '',
+            timemodified: 0,
+            ...submission,
             attachmentfiles: submission?.attachmentfiles ?? [],
             deleted: rows.some(({ action }) => action === 'delete'),
         };
@@ -102,11 +107,9 @@ export class AddonModWorkshopHelperProvider {
         return change
             ? {
                   ...shown,
-                  ...{
-                      title: CoreTextUtils.escapeHTML(change.title),
-                      content: change.content,
-                      timemodified: change.timemodified,
-                  },
+                  title: CoreTextUtils.escapeHTML(change.title),
+                  content: change.content,
+                  timemodified: change.timemodified,
                   attachmentfiles: await ignoreErrors(AddonModWorkshopOffline.getSubmissionFiles(change), []),
                   offline: true,
               }

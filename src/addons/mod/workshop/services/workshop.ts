@@ -101,8 +101,10 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
         options?: ActivityWsOptions,
     ): Promise<WorkshopGradesReport> {
         const parameters = {
-            ...{ workshopid: workshopId, groupid: groupId },
-            ...{ page, perpage: AddonModWorkshopProvider.PER_PAGE },
+            workshopid: workshopId,
+            groupid: groupId,
+            page,
+            perpage: AddonModWorkshopProvider.PER_PAGE,
         };
 
         const { report } = await this.ask<{ report: Partial<WorkshopGradesReport> }>(
@@ -242,8 +244,10 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
             'evaluate_submission',
             {
                 submissionid: submissionId,
-                ...{ feedbacktext: feedbackText, feedbackformat: defaultTextFormat },
-                ...{ published, gradeover: gradeOver },
+                feedbacktext: feedbackText,
+                feedbackformat: defaultTextFormat,
+                published,
+                gradeover: gradeOver,
             },
             siteId,
         );
@@ -261,8 +265,10 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
             'evaluate_assessment',
             {
                 assessmentid: assessmentId,
-                ...{ feedbacktext: feedbackText, feedbackformat: defaultTextFormat },
-                ...{ weight, gradinggradeover: gradingGradeOver },
+                feedbacktext: feedbackText,
+                feedbackformat: defaultTextFormat,
+                weight,
+                gradinggradeover: gradingGradeOver,
             },
             siteId,
         );

@@ -18,7 +18,12 @@ export class CoreCommentsOfflineProvider {
         const db = await CoreSites.getSiteDb(siteId);
         const { contextlevel, instanceid, component, itemid, area } = item;
         const comment = {
-            ...{ contextlevel, instanceid, component, itemid, area, content },
+            contextlevel,
+            instanceid,
+            component,
+            itemid,
+            area,
+            content,
             lastmodified: CoreTimeUtils.timestamp(),
         };
 

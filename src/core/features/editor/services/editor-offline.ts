@@ -132,8 +132,15 @@ export class CoreEditorOfflineProvider {
             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
             ON CONFLICT DO ${onConflict}`,
             [
-                ...[key.contextlevel, key.contextinstanceid, key.elementid, key.extraparams],
-                ...[draftText.trim(), pageInstance, now, now, originalContent || null],
+                key.contextlevel,
+                key.contextinstanceid,
+                key.elementid,
+                key.extraparams,
+                draftText.trim(),
+                pageInstance,
+                now,
+                now,
+                originalContent || null,
             ],
         );
 

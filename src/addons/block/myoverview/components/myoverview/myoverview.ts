@@ -305,7 +305,10 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
         });
 
         return () => {
-            Object.assign(this, { allCourses: courses, gracePeriod, filters, group });
+            this.allCourses = courses;
+            this.gracePeriod = gracePeriod;
+            this.filters = filters;
+            this.group = group;
             this.textFilter = courses.length ? '' : this.textFilter;
             choice.group = group.name;
             if (!isKnown) {

@@ -141,7 +141,9 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
         const meetingInfo = await this.fetchMeetingInfo(bbb.id, groupId);
 
         return () => {
-            Object.assign(this, { bbb, groupInfo, meetingInfo });
+            this.bbb = bbb;
+            this.groupInfo = groupInfo;
+            this.meetingInfo = meetingInfo;
             this.loader.choice.groupId = groupId;
             this.description = bbb.intro;
             this.dataRetrieved.emit(bbb);

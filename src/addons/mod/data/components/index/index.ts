@@ -179,7 +179,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         }
 
         return () => {
-            Object.assign(this, { database, fields, groupInfo });
+            this.database = database;
+            this.fields = fields;
+            this.groupInfo = groupInfo;
             this.description = database.intro;
             this.hasOffline = hasOffline;
             this.closedText = access.timeavailable || isOpen(database) ? '' : getClosedText(database);
@@ -276,8 +278,12 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     private logSearch({ searching, searchingAdvanced, sortBy, sortDirection, text }: DatabaseSearchState): void {
         if (searching) {
             const data = {
-                ...{ perpage: PER_PAGE, search: searchingAdvanced ? '' : text, sort: sortBy },
-                ...{ order: sortDirection, advanced: Number(searchingAdvanced), filter: 1 },
+                perpage: PER_PAGE,
+                search: searchingAdvanced ? '' : text,
+                sort: sortBy,
+                order: sortDirection,
+                advanced: Number(searchingAdvanced),
+                filter: 1,
             };
             const url = CoreUrlUtils.addParamsToUrl(`/mod/data/view.php?d=${this.database?.id}`, data);
 

@@ -161,7 +161,11 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         try {
             const { isSent } = await AddonModDataHelper.saveEntry(
                 {
-                    ...{ database, entryId, fields, form, groupId },
+                    database,
+                    entryId,
+                    fields,
+                    form,
+                    groupId,
                     knownTime: this.known.time,
                     isFiltered: this.isFiltered,
                 },
@@ -273,7 +277,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         if (entryId) {
             stored = await this.findStored(database.id, entryId);
             ({ entry, isFiltered } = await AddonModDataHelper.fetchEntry(database, fields, entryId, {
-                ...{ siteId, groupId: this.groupId },
+                siteId,
+                groupId: this.groupId,
                 asWritten: true,
             }));
         }
@@ -283,7 +288,13 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         await draft.load();
 
         return () => {
-            Object.assign(this, { database, draft, draftId, entryId, fields, groupInfo, stored });
+            this.database = database;
+            this.draft = draft;
+            this.draftId = draftId;
+            this.entryId = entryId;
+            this.fields = fields;
+            this.groupInfo = groupInfo;
+            this.stored = stored;
             this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
             this.form = getForm(fields, entry?.contents);
             this.contents = entry?.contents;

@@ -176,7 +176,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         ]);
         const found = await this.findEntry(database, fields, place);
         const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId, {
-            ...{ groupId: place.groupId, sort: this.sort, order: this.order },
+            groupId: place.groupId,
+            sort: this.sort,
+            order: this.order,
         });
         // Whoever followed a link has chosen no group.
         const wanted = found.offset === undefined && !place.groupId ? entry.groupid : place.groupId;
@@ -187,7 +189,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         ]);
 
         return () => {
-            Object.assign(this, { database, entry, groupInfo });
+            this.database = database;
+            this.entry = entry;
+            this.groupInfo = groupInfo;
             this.ratingInfo = ratinginfo;
             this.hasPrevious = found.hasPrevious;
             this.hasNext = found.hasNext;

@@ -119,7 +119,9 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
         const entries = [...new Map(lists.flat().map(entry => [entry.id, entry])).values()];
 
         return {
-            ...{ database, entries, groupIds },
+            database,
+            entries,
+            groupIds,
             files: [
                 ...this.getIntroFilesFromInstance(module, database),
                 ...entries.flatMap(({ contents }) =>

@@ -206,7 +206,10 @@ export class AddonModFeedbackIndexComponent
         ]);
 
         return () => {
-            Object.assign(this, { access, feedback, groupInfo, isFinishedHere });
+            this.access = access;
+            this.feedback = feedback;
+            this.groupInfo = groupInfo;
+            this.isFinishedHere = isFinishedHere;
             this.goPage = goPage || undefined;
             this.description = feedback.intro;
             this.loader.choice.groupId = groupInfo

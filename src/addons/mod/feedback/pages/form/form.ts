@@ -173,7 +173,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         try {
             this.draft?.stop();
             const result = await AddonModFeedback.processPage(feedback.id, currentPage, responses, {
-                ...{ goPrevious, formHasErrors },
+                goPrevious,
+                formHasErrors,
                 cmId: this.cmId,
                 courseId: this.courseId,
                 siteId: this.site.getId(),
@@ -250,7 +251,10 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         const responses = getPageItemsResponses(this.items);
 
         await AddonModFeedback.processPage(feedback!.id, currentPage, responses, {
-            ...{ cmId, courseId, siteId: site.getId(), goPrevious: true },
+            cmId,
+            courseId,
+            siteId: site.getId(),
+            goPrevious: true,
             formHasErrors: this.items.some(({ hasError }) => hasError),
         });
         this.originalData = responses;
@@ -292,7 +296,8 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         const { items, hasprevpage, hasnextpage } = preview
             ? {
                   ...(await AddonModFeedback.getItems(feedback.id, options)),
-                  ...{ hasprevpage: false, hasnextpage: false },
+                  hasprevpage: false,
+                  hasnextpage: false,
               }
             : await AddonModFeedback.getPageItemsWithValues(feedback.id, shown, options);
 
@@ -307,7 +312,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
         return () => {
             void this.draft?.save();
-            Object.assign(this, { module, feedback, access, preview, refusal });
+            this.module = module;
+            this.feedback = feedback;
+            this.access = access;
+            this.preview = preview;
+            this.refusal = refusal;
             this.title = feedback.name;
             this.currentPage = shown;
             this.hasPrevPage = hasprevpage;

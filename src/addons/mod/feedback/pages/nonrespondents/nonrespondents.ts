@@ -48,7 +48,8 @@ export class AddonModFeedbackNonRespondentsPage {
             return () => {
                 show();
                 Object.assign(this.loader.choice, choice);
-                Object.assign(this, { feedback, groupInfo });
+                this.feedback = feedback;
+                this.groupInfo = groupInfo;
             };
         },
         forget: () =>
@@ -65,7 +66,8 @@ export class AddonModFeedbackNonRespondentsPage {
         groupId: number,
     ): Promise<{ items: FeedbackNonRespondent[]; hasMoreItems: boolean }> {
         const { users, total } = await AddonModFeedbackHelper.getNonRespondents(this.feedback!.id, {
-            ...{ groupId, page },
+            groupId,
+            page,
             cmId: this.cmId,
         });
         const loaded = (page ? this.users.items.length : 0) + users.length;

@@ -248,7 +248,9 @@ export class AddonModGlossaryIndexComponent
             last = group;
 
             return {
-                ...{ item, isWaiting: false, isPending: item.approved === false },
+                item,
+                isWaiting: false,
+                isPending: item.approved === false,
                 divider: isNew ? divider : undefined,
             };
         });

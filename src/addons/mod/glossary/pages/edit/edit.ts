@@ -335,7 +335,11 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         await draft.load();
 
         return () => {
-            Object.assign(this, { glossary, categories, entry, stored, draft });
+            this.glossary = glossary;
+            this.categories = categories;
+            this.entry = entry;
+            this.stored = stored;
+            this.draft = draft;
             this.originalData = { ...data, attachments: [...data.attachments] };
             this.data = { ...data, ...CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {}) };
             this.definitionControl.setValue(data.definition);
@@ -361,8 +365,14 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
 function getEmptyForm(): EntryForm {
     return {
-        ...{ concept: '', definition: '', attachments: [], categories: [], aliases: '' },
-        ...{ usedynalink: false, casesensitive: false, fullmatch: false },
+        concept: '',
+        definition: '',
+        attachments: [],
+        categories: [],
+        aliases: '',
+        usedynalink: false,
+        casesensitive: false,
+        fullmatch: false,
     };
 }
 
@@ -385,7 +395,9 @@ function readStoredEntry({ concept, definition, options }: GlossaryOfflineRow, a
 
     return {
         ...getEmptyForm(),
-        ...{ concept, definition, attachments },
+        concept,
+        definition,
+        attachments,
         aliases: String(aliases).split(',').join('\n'),
         categories: String(categories).split(',').filter(Boolean).map(Number),
         usedynalink: !!others['usedynalink'],

@@ -189,7 +189,9 @@ export class AddonModH5PActivityIndexComponent
                 : undefined;
 
         return () => {
-            Object.assign(this, { activity, access, file });
+            this.activity = activity;
+            this.access = access;
+            this.file = file;
             this.description = activity.intro || this.description;
             this.dataRetrieved.emit(activity);
             this.begin(state);

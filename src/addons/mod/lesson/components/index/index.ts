@@ -211,7 +211,12 @@ export class AddonModLessonIndexComponent
         ]);
 
         return () => {
-            Object.assign(this, { lesson, accessInfo, preventReason, finishedOffline, place, groupInfo });
+            this.lesson = lesson;
+            this.accessInfo = accessInfo;
+            this.preventReason = preventReason;
+            this.finishedOffline = finishedOffline;
+            this.place = place;
+            this.groupInfo = groupInfo;
             this.description = lesson.intro;
             this.timeLimit = lesson.timelimit && !accessInfo.canmanage ? CoreTime.formatTime(lesson.timelimit) : '';
             this.lastPage = findLastPage(lesson, accessInfo, steps, place);

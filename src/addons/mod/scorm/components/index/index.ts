@@ -226,7 +226,9 @@ export class AddonModScormIndexComponent
         }
 
         return () => {
-            Object.assign(this, { scorm, overview, known });
+            this.scorm = scorm;
+            this.overview = overview;
+            this.known = known;
             this.fault = scorm.warningMessage ? undefined : isScormUnsupported(scorm);
             this.description = scorm.intro || this.description;
             this.chooseOrganization(this.organization);

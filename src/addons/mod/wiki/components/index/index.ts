@@ -278,7 +278,9 @@ export class AddonModWikiIndexComponent
         const onlinePage = pageId ? await AddonModWiki.getPageContents(pageId, { cmId }) : undefined;
 
         return () => {
-            Object.assign(this, { wiki, subwikis, onlinePage });
+            this.wiki = wiki;
+            this.subwikis = subwikis;
+            this.onlinePage = onlinePage;
             this.offlinePage = onlinePage ? undefined : offline.find(page => page.title === title);
             this.currentSubwiki = current;
             this.subwikiPages = AddonModWiki.sortPagesByTitle<ListedWikiPage>([

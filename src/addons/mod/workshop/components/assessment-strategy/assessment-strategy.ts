@@ -187,8 +187,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await saveAssessment(
                 {
-                    ...{ workshopid: workshop.id, courseid: workshop.course },
-                    ...{ assessmentid: assessment.id, submissionid: assessment.submissionid },
+                    workshopid: workshop.id,
+                    courseid: workshop.course,
+                    assessmentid: assessment.id,
+                    submissionid: assessment.submissionid,
                     version: draft.version,
                     fields,
                     feedback: CoreTextUtils.restorePluginfileUrls(

@@ -125,7 +125,9 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
 
         const { grade, published, text, weight } = draft.values;
         const row = {
-            ...{ workshopid: workshop.id, courseid: workshop.course, submissionid: submissionId },
+            workshopid: workshop.id,
+            courseid: workshop.course,
+            submissionid: submissionId,
             version: draft.version,
             feedbacktext: text && CoreTextUtils.formatHtmlLines(text),
         };
@@ -198,11 +200,15 @@ function toValues(
 ): Evaluation {
     return 'weight' in evaluation
         ? {
-              ...{ text: evaluation.feedbacktext, grade: evaluation.gradinggradeover },
-              ...{ published: false, weight: evaluation.weight },
+              text: evaluation.feedbacktext,
+              grade: evaluation.gradinggradeover,
+              published: false,
+              weight: evaluation.weight,
           }
         : {
-              ...{ text: evaluation.feedbacktext, grade: evaluation.gradeover },
-              ...{ published: !!evaluation.published, weight: 1 },
+              text: evaluation.feedbacktext,
+              grade: evaluation.gradeover,
+              published: !!evaluation.published,
+              weight: 1,
           };
 }

@@ -266,7 +266,13 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         });
 
         return () => {
-            Object.assign(this, { access, grades, groupInfo, phases, reviews, submission, workshop });
+            this.access = access;
+            this.grades = grades;
+            this.groupInfo = groupInfo;
+            this.phases = phases;
+            this.reviews = reviews;
+            this.submission = submission;
+            this.workshop = workshop;
             this.phase = phases.find(({ code }) => code === phase);
             this.canAssess = assesses;
             this.canEdit = submits && (own ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);

@@ -117,7 +117,10 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
         const reviewer = reviewerid ? await CoreUser.getUserFullNameWithDefault(reviewerid, courseId) : '';
 
         return () => {
-            Object.assign(this, { access, assessment, reviewer, workshop });
+            this.access = access;
+            this.assessment = assessment;
+            this.reviewer = reviewer;
+            this.workshop = workshop;
             this.grade = describePart(assessment.grade, workshop.grade, workshop.gradedecimals);
             this.gradingGrade = describePart(
                 gradinggradeover ?? gradinggrade,

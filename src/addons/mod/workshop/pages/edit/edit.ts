@@ -155,7 +155,8 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         try {
             const isOnSite = await saveSubmission(
                 {
-                    ...{ workshopid: workshop.id, courseid: this.courseId },
+                    workshopid: workshop.id,
+                    courseid: this.courseId,
                     submissionid: submission?.id ?? 0,
                     version: draft.version,
                     title,
@@ -225,7 +226,9 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         const isFilled = await this.draft.load(form, stored?.version ?? getVersion(submission));
 
         return () => {
-            Object.assign(this, { stored, submission, workshop });
+            this.stored = stored;
+            this.submission = submission;
+            this.workshop = workshop;
             if (isFilled) {
                 this.originalFiles = files;
                 this.attachments = [...files];

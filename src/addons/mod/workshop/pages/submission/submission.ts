@@ -206,7 +206,9 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             if (submission.id) {
                 await deleteSubmission(
                     {
-                        ...{ workshopid: workshop.id, courseid: courseId, submissionid: submission.id },
+                        workshopid: workshop.id,
+                        courseid: courseId,
+                        submissionid: submission.id,
                         version: this.siteVersion,
                     },
                     siteId,
@@ -281,7 +283,12 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         ]);
 
         return () => {
-            Object.assign(this, { access, author, isOwn, ownAssessment, submission, workshop });
+            this.access = access;
+            this.author = author;
+            this.isOwn = isOwn;
+            this.ownAssessment = ownAssessment;
+            this.submission = submission;
+            this.workshop = workshop;
             this.rows = rows.filter(({ action }) => (action === 'delete') === submission?.deleted);
             this.grader = submission?.gradeoverby ? { id: submission.gradeoverby, name: grader } : undefined;
             this.siteVersion = getVersion(onSite);

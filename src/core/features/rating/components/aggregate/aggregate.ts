@@ -76,7 +76,11 @@ export class CoreRatingAggregateComponent implements OnInit, OnDestroy {
             componentProps: {
                 ratingComponent: ratingInfo.component,
                 ratingArea: ratingInfo.ratingarea,
-                ...{ contextLevel, instanceId, itemId, scaleId, courseId },
+                contextLevel,
+                instanceId,
+                itemId,
+                scaleId,
+                courseId,
             },
         });
     }

@@ -11,8 +11,14 @@ import { COMPILE_INIT_TEMPLATE, CoreSitePluginsCompileInitComponent } from '../.
 })
 export class CoreSitePluginsWorkshopAssessmentStrategyComponent extends CoreSitePluginsCompileInitComponent {
     protected readonly dataNames = [
-        ...['workshopId', 'assessment', 'edit', 'selectedValues', 'fieldErrors'],
-        ...['strategy', 'moduleId', 'courseId'],
+        'workshopId',
+        'assessment',
+        'edit',
+        'selectedValues',
+        'fieldErrors',
+        'strategy',
+        'moduleId',
+        'courseId',
     ];
 
     protected getHandlerName(): string {

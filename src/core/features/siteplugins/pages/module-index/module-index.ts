@@ -57,6 +57,9 @@ export class CoreSitePluginsModuleIndexPage extends CoreSitePluginsPage implemen
             throw new CoreError(Translate.instant('core.errorloadingcontent'));
         }
 
-        return () => Object.assign(this, { courseId, module });
+        return () => {
+            this.courseId = courseId;
+            this.module = module;
+        };
     }
 }
