@@ -184,10 +184,10 @@ export class CoreCourseHelperProvider {
         component: string,
         componentId?: string | number,
         files?: RemoteFileInfo[],
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
         options?: OpenFileOptions,
     ): Promise<mainFile.MainFileLocation> {
-        return mainFile.downloadModuleWithMainFileIfNeeded(
+        return mainFile.downloadModuleWithMainFileIfNeeded({
             module,
             courseId,
             component,
@@ -195,7 +195,7 @@ export class CoreCourseHelperProvider {
             files,
             siteId,
             options,
-        );
+        });
     }
 
     downloadModule(
@@ -204,9 +204,9 @@ export class CoreCourseHelperProvider {
         component: string,
         componentId?: string | number,
         files?: RemoteFileInfo[],
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<void> {
-        return mainFile.downloadModule(module, courseId, component, componentId, files, siteId);
+        return mainFile.downloadModule({ module, courseId, component, componentId, files, siteId });
     }
 
     openModuleFileInBrowser(
@@ -219,16 +219,15 @@ export class CoreCourseHelperProvider {
         files?: RemoteFileInfo[],
         options?: OpenFileOptions,
     ): Promise<void> {
-        return mainFile.openModuleFileInBrowser(
-            fileUrl,
-            site,
+        return mainFile.openModuleFileInBrowser(fileUrl, site, {
             module,
             courseId,
             component,
             componentId,
             files,
+            siteId: site.getId(),
             options,
-        );
+        });
     }
 
     /** Rejects when the file can neither be downloaded nor opened. */
@@ -241,7 +240,7 @@ export class CoreCourseHelperProvider {
         siteId = CoreSites.getCurrentSiteId(),
         options?: OpenFileOptions,
     ): Promise<void> {
-        return mainFile.downloadModuleAndOpenFile(module, courseId, component, componentId, files, siteId, options);
+        return mainFile.downloadModuleAndOpenFile({ module, courseId, component, componentId, files, siteId, options });
     }
 
     // Downloads of sections.

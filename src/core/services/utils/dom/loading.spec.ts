@@ -1,3 +1,4 @@
+import { CoreError } from '@core/classes/errors/error';
 import { useApp } from '../../../../testing/unit/app';
 import { CoreDomUtils } from '../dom';
 import { keepPageReadable } from './page-readability';
@@ -65,4 +66,17 @@ it('A loading modal that ends while it comes leaves nothing behind', async () =>
     await Promise.all([alert.dismiss(), loading.dismiss()]);
 
     await vi.waitFor(() => expect(document.querySelector('ion-loading, ion-alert')).toBeNull());
+});
+
+it('Work that takes a while blocks the screen until it ends, and its failure is told afterwards', async () => {
+    const isBlocked = (): boolean => !!document.querySelector('ion-loading');
+    const result = await CoreDomUtils.whileLoading(async () => isBlocked());
+    expect([result, isBlocked()]).toEqual([true, false]);
+
+    await CoreDomUtils.tryWhileLoading(async () => {
+        throw new CoreError('No such course');
+    }, 'core.error');
+    expect(isBlocked()).toBe(false);
+    await vi.waitFor(() => expect(document.querySelector('ion-alert')?.textContent).toContain('No such course'));
+    await document.querySelector('ion-alert')?.dismiss();
 });

@@ -145,6 +145,8 @@ describe("opening a module's main file", () => {
         await CoreCourseHelper.openModuleFileInBrowser(url, site, module, COURSE_ID, downloads.component, module.id);
 
         expect(open.mock.calls[0][0]).toBe(url + expected);
+        // The copy for later comes in the background.
+        await vi.waitFor(async () => expect(await getStatus(module)).toBe(DOWNLOADED));
     });
 
     test('The file on the device is what opens', async () => {

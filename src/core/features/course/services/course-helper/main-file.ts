@@ -24,16 +24,22 @@ export interface MainFileLocation {
     status?: string;
 }
 
+/** A module with a file to open, and how the device keeps it. */
+export interface ModuleWithFile {
+    module: CourseModuleRecord;
+    courseId: number;
+    component: string;
+    componentId?: string | number;
+
+    /** The first one is opened. */
+    files?: RemoteFileInfo[];
+    siteId: string;
+    options?: OpenFileOptions;
+}
+
 /** Finds where the first file of a module is opened from, and downloads it first where that is needed. */
-export async function downloadModuleWithMainFileIfNeeded(
-    module: CourseModuleRecord,
-    courseId: number,
-    component: string,
-    componentId?: string | number,
-    files?: RemoteFileInfo[],
-    siteId = CoreSites.getCurrentSiteId(),
-    options: OpenFileOptions = {},
-): Promise<MainFileLocation> {
+export async function downloadModuleWithMainFileIfNeeded(request: ModuleWithFile): Promise<MainFileLocation> {
+    const { component, componentId, files, siteId } = request;
     if (!files?.length) {
         throw new CoreInternalError('File list not supplied.');
     }
@@ -65,19 +71,7 @@ export async function downloadModuleWithMainFileIfNeeded(
     }
 
     try {
-        const path = await downloadModuleWithMainFile(
-            module,
-            courseId,
-            fixedUrl,
-            files,
-            status,
-            component,
-            componentId,
-            siteId,
-            options,
-        );
-
-        return { path, fixedUrl, status };
+        return { path: await downloadModuleWithMainFile(request, files, fixedUrl, status), fixedUrl, status };
     } catch (error) {
         if (status !== CoreConstants.OUTDATED) {
             throw error;
@@ -89,17 +83,13 @@ export async function downloadModuleWithMainFileIfNeeded(
     }
 }
 
-export async function downloadModuleWithMainFile(
-    module: CourseModuleRecord,
-    courseId: number,
-    fixedUrl: string,
+async function downloadModuleWithMainFile(
+    request: ModuleWithFile,
     files: RemoteFileInfo[],
+    fixedUrl: string,
     status: string,
-    component: string,
-    componentId?: string | number,
-    siteId = CoreSites.getCurrentSiteId(),
-    options: OpenFileOptions = {},
 ): Promise<string> {
+    const { component, componentId, module, options = {}, siteId } = request;
     const isOnline = CoreNetwork.isOnline();
     if (!isOnline && status === CoreConstants.NOT_DOWNLOADED) {
         throw new CoreNetworkError();
@@ -108,7 +98,7 @@ export async function downloadModuleWithMainFile(
     const [mainFile] = files;
     const mainFileUrl = CoreFileHelper.getFileUrl(mainFile);
     const isContent = module.contents?.[0]?.fileurl === mainFile.fileurl;
-    const download = (): Promise<void> => downloadModule(module, courseId, component, componentId, files, siteId);
+    const download = (): Promise<void> => downloadModule(request);
 
     if (await CoreFilepool.shouldDownloadFileBeforeOpen(fixedUrl, mainFile.filesize ?? -1, options)) {
         await download();
@@ -140,14 +130,8 @@ export async function downloadModuleWithMainFile(
     );
 }
 
-export async function downloadModule(
-    module: CourseModuleRecord,
-    courseId: number,
-    component: string,
-    componentId?: string | number,
-    files?: RemoteFileInfo[],
-    siteId = CoreSites.getCurrentSiteId(),
-): Promise<void> {
+export async function downloadModule(request: ModuleWithFile): Promise<void> {
+    const { component, componentId, courseId, files, module, siteId } = request;
     const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
     if (handler) {
         return handler.download(module, courseId);
@@ -164,22 +148,13 @@ export async function downloadModule(
 }
 
 /** Opens a module's file in the system's browser, or its copy without a connection. */
-export async function openModuleFileInBrowser(
-    fileUrl: string,
-    site: CoreSite,
-    module: CourseModuleRecord,
-    courseId: number,
-    component: string,
-    componentId?: string | number,
-    files?: RemoteFileInfo[],
-    options: OpenFileOptions = {},
-): Promise<void> {
+export async function openModuleFileInBrowser(fileUrl: string, site: CoreSite, request: ModuleWithFile): Promise<void> {
     if (!CoreNetwork.isOnline()) {
         const path = await CoreFilepool.getInternalUrlByUrl(site.getId(), fileUrl).catch(() => {
             throw new CoreNetworkError();
         });
 
-        return CoreUtils.openFile(path, options);
+        return CoreUtils.openFile(path, request.options);
     }
 
     const fixedUrl = (await site.checkAndFixPluginfileURL(fileUrl))
@@ -190,56 +165,31 @@ export async function openModuleFileInBrowser(
 
     if (CoreFile.isAvailable()) {
         // For the next time without a connection.
-        void ignoreErrors(downloadModule(module, courseId, component, componentId, files, site.getId()));
+        void ignoreErrors(downloadModule(request));
     }
 }
 
 /** Opens a module's first file, in the way that fits it. Rejects when it can neither be downloaded nor opened. */
-export async function downloadModuleAndOpenFile(
-    module: CourseModuleRecord,
-    courseId: number,
-    component: string,
-    componentId?: string | number,
-    files?: RemoteFileInfo[],
-    siteId = CoreSites.getCurrentSiteId(),
-    options: OpenFileOptions = {},
-): Promise<void> {
-    const usedFiles = files?.length ? files : module.contents;
-    if (!usedFiles?.length) {
+export async function downloadModuleAndOpenFile(request: ModuleWithFile): Promise<void> {
+    const files = request.files?.length ? request.files : request.module.contents;
+    if (!files?.length) {
         throw new CoreInternalError('File list not supplied.');
     }
 
-    const site = await CoreSites.getSite(siteId);
-    const [mainFile] = usedFiles;
+    const site = await CoreSites.getSite(request.siteId);
+    const [mainFile] = files;
     if (CoreFileHelper.shouldOpenInBrowser(mainFile)) {
-        return openModuleFileInBrowser(
-            CoreFileHelper.getFileUrl(mainFile),
-            site,
-            module,
-            courseId,
-            component,
-            componentId,
-            usedFiles,
-            options,
-        );
+        return openModuleFileInBrowser(CoreFileHelper.getFileUrl(mainFile), site, { ...request, files });
     }
     if (!CoreFileHelper.isOpenableInApp(mainFile)) {
         await CoreFileHelper.showConfirmOpenUnsupportedFile(false, mainFile);
     }
 
-    const { path } = await downloadModuleWithMainFileIfNeeded(
-        module,
-        courseId,
-        component,
-        componentId,
-        usedFiles,
-        siteId,
-        options,
-    );
+    const { path } = await downloadModuleWithMainFileIfNeeded({ ...request, files });
 
     if (/^https?:/i.test(path) && !path.startsWith(CoreFile.getBasePathInstant())) {
         return CoreUtils.openOnlineFile(path);
     }
 
-    await CoreUtils.openFile(path, options);
+    await CoreUtils.openFile(path, request.options);
 }
