@@ -4,6 +4,7 @@ import type { Assignment } from '../content/activities/assign';
 import { getCourseFor } from '../kit/access';
 import { getModules } from '../kit/activities';
 import { describeFile, getAssignContext } from '../kit/assign';
+import type { Call } from '../kit/call';
 import { defineFunction } from '../kit/function';
 import { isListed } from '../kit/modules';
 import { bool, file, int, list, text, warnings } from '../kit/types';
@@ -66,52 +67,57 @@ export default defineFunction({
                     timemodified: course.timemodified,
                     assignments: getModules(site, courseId)
                         .filter(module => module.type.name === 'assign' && isListed(call, module))
-                        .map(({ id: cmid, activity }) => {
-                            const assignment = activity as Assignment;
-                            const context = getAssignContext(assignment);
-                            const getFiles = (filearea: string) =>
-                                site.files
-                                    .where({ contextid: context, component: 'mod_assign', filearea })
-                                    .map(stored => describeFile(call, stored));
-
-                            return {
-                                id: assignment.id,
-                                cmid,
-                                course: courseId,
-                                name: call.html(assignment.name),
-                                intro: call.html(assignment.intro ?? '', `${context}/mod_assign/intro`),
-                                introformat: CoreTextFormat.FORMAT_HTML,
-                                introfiles: getFiles('intro'),
-                                introattachments: getFiles('introattachment'),
-                                duedate: assignment.duedate,
-                                allowsubmissionsfromdate: assignment.allowsubmissionsfromdate ?? 0,
-                                cutoffdate: assignment.cutoffdate ?? 0,
-                                gradingduedate: 0,
-                                timelimit: assignment.timelimit ?? 0,
-                                grade: assignment.gradeScale ? -assignment.id : (assignment.grade ?? 0),
-                                timemodified: assignment.timemodified ?? course.timemodified,
-                                submissiondrafts: Number(!!assignment.submissiondrafts),
-                                requiresubmissionstatement: Number(!!assignment.statement),
-                                ...(assignment.statement && {
-                                    submissionstatement: assignment.statement,
-                                    submissionstatementformat: CoreTextFormat.FORMAT_HTML,
-                                }),
-                                teamsubmission: Number(!!assignment.teamsubmission),
-                                preventsubmissionnotingroup: Number(!!assignment.preventsubmissionnotingroup),
-                                blindmarking: Number(!!assignment.blindmarking),
-                                revealidentities: 0,
-                                markingworkflow: Number(!!assignment.markingworkflow),
-                                maxattempts: assignment.maxattempts ?? 1,
-                                attemptreopenmethod: assignment.attemptreopenmethod ?? ASSIGN_REOPEN_METHODS.NONE,
-                                configs: getConfigs(assignment, site.hasPlugins),
-                            };
-                        }),
+                        .map(({ id, activity }) =>
+                            describeAssignment(call, id, activity as Assignment, course.timemodified),
+                        ),
                 };
             }),
             warnings: [],
         };
     },
 });
+
+/** @param timemodified That of the course. */
+function describeAssignment(call: Call, cmid: number, assignment: Assignment, timemodified: number) {
+    const { site } = call;
+    const context = getAssignContext(assignment);
+    const getFiles = (filearea: string) =>
+        site.files
+            .where({ contextid: context, component: 'mod_assign', filearea })
+            .map(stored => describeFile(call, stored));
+
+    return {
+        id: assignment.id,
+        cmid,
+        course: assignment.course,
+        name: call.html(assignment.name),
+        intro: call.html(assignment.intro ?? '', `${context}/mod_assign/intro`),
+        introformat: CoreTextFormat.FORMAT_HTML,
+        introfiles: getFiles('intro'),
+        introattachments: getFiles('introattachment'),
+        duedate: assignment.duedate,
+        allowsubmissionsfromdate: assignment.allowsubmissionsfromdate ?? 0,
+        cutoffdate: assignment.cutoffdate ?? 0,
+        gradingduedate: 0,
+        timelimit: assignment.timelimit ?? 0,
+        grade: assignment.gradeScale ? -assignment.id : (assignment.grade ?? 0),
+        timemodified: assignment.timemodified ?? timemodified,
+        submissiondrafts: Number(!!assignment.submissiondrafts),
+        requiresubmissionstatement: Number(!!assignment.statement),
+        ...(assignment.statement && {
+            submissionstatement: assignment.statement,
+            submissionstatementformat: CoreTextFormat.FORMAT_HTML,
+        }),
+        teamsubmission: Number(!!assignment.teamsubmission),
+        preventsubmissionnotingroup: Number(!!assignment.preventsubmissionnotingroup),
+        blindmarking: Number(!!assignment.blindmarking),
+        revealidentities: 0,
+        markingworkflow: Number(!!assignment.markingworkflow),
+        maxattempts: assignment.maxattempts ?? 1,
+        attemptreopenmethod: assignment.attemptreopenmethod ?? ASSIGN_REOPEN_METHODS.NONE,
+        configs: getConfigs(assignment, site.hasPlugins),
+    };
+}
 
 function getConfigs(
     { accepts = { text: true, files: 3 }, wordlimit = 0, filetypes = '' }: Assignment,
