@@ -356,6 +356,32 @@ describe('CoreSites', () => {
         await expect(CoreSites.updateSiteToken(movedTo, 'bo', 'token')).rejects.toThrow('SiteId not found.');
     });
 
+    it.each([
+        { known: 'before', learn: (account: CoreSite) => account.getPublicConfig() },
+        { known: 'by the old address', learn: restart },
+    ])('signs in anew to the account of a site that has moved, which is known $known', async ({ learn }) => {
+        const account = await signIn();
+        const newSite = new FakeSite(`https://new-${crypto.randomUUID()}.example`);
+        await (await CoreSites.getSiteDb(account.id)).insertRecord(NOTES, { id: 1 });
+        network.answer = request => newSite.answer(request) ?? site.answer(request);
+        site.publicConfig = { httpswwwroot: newSite.url };
+        await learn(account);
+
+        expect(await CoreSites.newSite(newSite.url, 'ana-token-1')).toBe(account.id);
+        expect(await CoreSites.getSitesIds()).toEqual([account.id]);
+        expect(CoreSites.getRequiredCurrentSite().getURL()).toBe(newSite.url);
+        expect(await (await CoreSites.getSiteDb(account.id)).countRecords(NOTES)).toBe(1);
+    });
+
+    it('takes nobody with the same name elsewhere for the same person', async () => {
+        const account = await signIn();
+        const other = new FakeSite(`https://other-${crypto.randomUUID()}.example`);
+        network.answer = request => other.answer(request) ?? site.answer(request);
+
+        expect(await CoreSites.newSite(other.url, 'ana-token-1')).not.toBe(account.id);
+        expect(await CoreSites.getSitesIds()).toHaveLength(2);
+    });
+
     it('starts at the new address of a site that has moved, once that has answered', async () => {
         const account = await signIn();
         const movedTo = `https://new-${crypto.randomUUID()}.example`;

@@ -11,13 +11,16 @@ import { CoreSitesFactory } from '@core/services/sites-factory';
 import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { asyncInstance } from '@core/utils/async-instance';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, timeoutPromise } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
 import { isSameAddress } from './addresses';
 import { isAllowedByFixedSites } from './fixed-sites';
 import { makeSite, serializeInfo } from './rows';
 import type { SiteSchemas } from './schemas';
 import { deleteSecrets, readSecrets, type SiteSecrets, storeAccessKey, storeTokens } from './secrets';
+
+/** Milliseconds that somebody who signs in waits for the old address of a site. */
+const ADDRESS_TIMEOUT = 3000;
 
 /** The stored accounts: their rows, and one site object for each account that was used. */
 export class SiteAccounts {
@@ -81,8 +84,12 @@ export class SiteAccounts {
         }
     }
 
-    /** Finds the user's account, also when the site has told the app another address since it was added. */
-    async findId(siteUrl: string, username: string): Promise<string> {
+    /**
+     * Finds the user's account, also when the site has moved since it was added.
+     *
+     * @param userId Asks the sites of accounts that can be the same one where they are now.
+     */
+    async findId(siteUrl: string, username: string, userId?: number): Promise<string> {
         const siteId = createSiteId(siteUrl, username);
         const rows = await this.getRows();
 
@@ -90,11 +97,18 @@ export class SiteAccounts {
             return siteId;
         }
 
-        const moved = (await this.getSites()).find(
-            site => isSameAddress(site.getURL(), siteUrl) && site.getInfo()?.username === username,
-        );
+        const namesakes = (await this.getSites()).filter(site => site.getInfo()?.username === username);
+        const isThere = (site: CoreSite): boolean => isSameAddress(site.getURL(), siteUrl);
 
-        return moved?.getId() ?? siteId;
+        if (!namesakes.some(isThere)) {
+            await Promise.allSettled(
+                namesakes
+                    .filter(site => site.getUserId() === userId)
+                    .map(site => timeoutPromise(site.requestPublicConfig(), ADDRESS_TIMEOUT)),
+            );
+        }
+
+        return namesakes.find(isThere)?.getId() ?? siteId;
     }
 
     /** Without those that are being deleted. */
@@ -115,7 +129,7 @@ export class SiteAccounts {
     /**
      * Adds a user's account, or puts it in place of the stored one.
      *
-     * @param siteUrl The address that the id is made of.
+     * @param siteUrl The address that the id of a new account is made of.
      */
     async add(
         siteUrl: string,
@@ -124,12 +138,17 @@ export class SiteAccounts {
         privateToken: string,
         oauthId?: string | number,
     ): Promise<CoreSite> {
-        const siteId = createSiteId(siteUrl, info.username);
+        const siteId = await this.findId(siteUrl, info.username, info.userid);
 
         return this.change(siteId, async () => {
             const site = CoreSitesFactory.makeSite(siteId, siteUrl, token, info, privateToken);
             site.setOAuthId(oauthId);
             await this.schemas.migrate(site);
+
+            if (siteId !== createSiteId(siteUrl, info.username)) {
+                // The answers that the device has lead to the site's old address.
+                await site.invalidateWsCache();
+            }
 
             // A site whose policy isn't accepted yet refuses this, but not the user.
             const config = await ignoreErrors(site.getConfig());

@@ -190,6 +190,12 @@ describe('Push notifications', () => {
         expect(await tap({ siteurl: server.url, usertoid: String(own.getUserId()) })).toBe(own.getId());
         await expect(tap({ siteurl: server.url, usertoid: '99' })).rejects.toThrow('not on this device');
         await expect(tap({ siteurl: 'https://elsewhere.example' })).rejects.toThrow('not on this device');
+
+        // The site has moved since the account was added.
+        const { siteUrl } = own;
+        own.siteUrl = 'https://moved.example';
+        expect(await tap({ site: CoreSites.createSiteID(own.siteUrl, 'ana') })).toBe(own.getId());
+        own.siteUrl = siteUrl;
     });
 
     it('open the one that was tapped last', async () => {

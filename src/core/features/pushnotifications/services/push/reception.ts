@@ -6,6 +6,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { isSameAddress } from '@core/services/sites/addresses';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { ignoreErrors } from '@core/utils/promises';
 import { isFalseOrZero, isTrueOrOne } from '@core/utils/values';
 import type { PushNotificationData } from '../push-delegate';
 
@@ -31,13 +32,22 @@ export async function readPush({
     }
 
     const site = data.site
-        ? await CoreSites.getSite(data.site)
+        ? await findNamedAccount(data.site)
         : typeof siteUrl === 'string' && siteUrl
           ? await findAccount(siteUrl, Number(data['usertoid']))
           : undefined;
     data.site = site?.getId();
 
     return data;
+}
+
+/** The site makes the name of its address. It may have moved since the account was added. */
+async function findNamedAccount(name: string): Promise<CoreSite> {
+    const isNamed = (site: CoreSite): boolean =>
+        CoreSites.createSiteID(site.getURL(), site.getInfo()?.username ?? '') === name;
+    const site = await ignoreErrors(CoreSites.getSite(name));
+
+    return site ?? existing((await CoreSites.getSitesInstances()).find(isNamed));
 }
 
 /** Elsewhere, the same ids belong to other people and things. */
@@ -47,6 +57,10 @@ async function findAccount(siteUrl: string, userId: number): Promise<CoreSite> {
         ? sites.find(site => site.getUserId() === userId)
         : (sites.find(site => CoreSites.isCurrentSite(site.getId())) ?? sites.at(0));
 
+    return existing(site);
+}
+
+function existing(site?: CoreSite): CoreSite {
     if (!site) {
         throw new CoreError('The account of the notification is not on this device.');
     }
