@@ -170,6 +170,12 @@ describe('CoreGradesHelper', () => {
         expect(others).toHaveBeenCalledExactlyOnceWith('ids', '4,3,2');
         own.mockRejectedValue(new Error());
         expect(await name(3)).toEqual(['B']);
+
+        // The totals are of use without some of the names.
+        own.mockResolvedValue([{ id: 2, fullname: 'A' }] as never);
+        others.mockRejectedValue(new Error());
+        expect(await name(2, 3)).toEqual(['A', 'Course']);
+        await expect(name(3)).rejects.toThrow();
     });
 
     it.each([

@@ -5,6 +5,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import type { CourseOptionFlags } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { arrayToObject } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreGrades } from './grades';
@@ -90,7 +91,7 @@ export class CoreGradesHelperProvider {
 
     // The totals of all courses.
 
-    /** Names the courses. Those that the user can't see are left out. */
+    /** Names the courses, as far as the site tells their names. Those that the user can't see are left out. */
     async getGradesCourseData(grades: CourseGradeSummary[]): Promise<CourseGradeSummary[]> {
         const ownCourses = await ignoreErrors(
             CoreCourses.getUserCourses(undefined, undefined, ReadingStrategy.ONLY_CACHE),
@@ -98,9 +99,17 @@ export class CoreGradesHelperProvider {
         );
 
         if (this.addCourseData(grades, arrayToObject(ownCourses, 'id'))) {
-            const courses = await CoreCourses.getCoursesByField('ids', grades.map(({ courseid }) => courseid).join());
+            try {
+                const ids = grades.map(({ courseid }) => courseid).join();
 
-            this.addCourseData(grades, arrayToObject(courses, 'id'));
+                this.addCourseData(grades, arrayToObject(await CoreCourses.getCoursesByField('ids', ids), 'id'));
+            } catch (error) {
+                if (!grades.some(({ courseFullName }) => courseFullName)) {
+                    throw error;
+                }
+
+                grades.forEach(grade => (grade.courseFullName ??= Translate.instant('core.course')));
+            }
         }
 
         return grades.filter(({ courseFullName }) => courseFullName !== undefined);
