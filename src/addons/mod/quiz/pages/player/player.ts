@@ -339,6 +339,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         this.readableTimeLimit = timelimit ? CoreTime.formatTime(timelimit) : undefined;
         const startedAt = Date.now();
         const attempt = await played.startOrContinueAttempt();
+        // A teacher may delete it while the learner is elsewhere, which is no wish for another one.
+        this.wantedAfter = undefined;
         if (newAttempt && attempt.timestart && !timer.clock.isSure) {
             timer.clock.hear(attempt.timestart * 1000, startedAt);
         }
