@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '../classes/errors/cancelederror';
 import { Translate } from './translate';
 
 const DONT_ASK_SETTING = 'dont_ask_before_browser';
@@ -49,7 +50,9 @@ export class CoreWindow {
             Translate.instant('core.dontshowagain'),
             'checkbox',
             { okText: Translate.instant('core.openinbrowser') },
-        );
+        ).catch(() => {
+            throw new CoreCanceledError();
+        });
         if (dontAskAgain) {
             await CoreConfig.set(DONT_ASK_SETTING, 1);
         }

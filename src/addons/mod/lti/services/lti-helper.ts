@@ -6,6 +6,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreWindow } from '@core/singletons/window';
 import { getToolLaunchPath } from '@core/site-protocol/lti';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModLti } from './lti';
@@ -25,7 +26,10 @@ export class AddonModLtiHelperProvider {
             const toolId = module.instance ?? 0;
 
             if (await AddonModLti.shouldLaunchInBrowser()) {
-                await site.openInBrowserWithAutoLogin(site.createSiteUrl(getToolLaunchPath(module.id)));
+                const url = site.createSiteUrl(getToolLaunchPath(module.id));
+
+                await CoreWindow.confirmOpenBrowserIfNeeded(url);
+                await site.openInBrowserWithAutoLogin(url, undefined, { showBrowserWarning: false });
             } else {
                 const { endpoint, parameters } = await AddonModLti.getLtiLaunchData(toolId);
 

@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFile } from '@core/services/file';
@@ -53,6 +54,20 @@ describe('the way to an external tool', () => {
         expect(logView).not.toHaveBeenCalled();
         expect(open).not.toHaveBeenCalled();
         connection.mockRestore();
+    });
+
+    test('is not taken by whoever stays in the app', async () => {
+        vi.spyOn(CoreDomUtils.instance, 'showModalLoading').mockResolvedValue({ dismiss: vi.fn() } as never);
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showPrompt').mockRejectedValue(undefined);
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        const logView = vi.spyOn(AddonModLti.instance, 'logView').mockResolvedValue();
+        const open = vi.spyOn(window, 'open').mockReturnValue(null);
+
+        await AddonModLtiHelper.getDataAndLaunch(7, { id: 50, instance: 5 } as CourseModuleRecord);
+        expect(ask).toHaveBeenCalledOnce();
+        expect(alert.mock.lastCall?.[0]).toBeInstanceOf(CoreCanceledError);
+        expect(logView).not.toHaveBeenCalled();
+        expect(open).not.toHaveBeenCalled();
     });
 
     test('leads to nothing but web pages', async () => {

@@ -12,6 +12,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { CoreWindow } from '@core/singletons/window';
 import { ignoreErrors } from '@core/utils/promises';
 import { LTI_COMPONENT } from '../component';
 
@@ -75,7 +76,7 @@ export class AddonModLtiProvider extends CoreCourseActivityServiceBase<LtiTool> 
         return this.invalidate(this.getCacheKey('launch', toolId), siteId);
     }
 
-    /** Hands the user over to the tool. */
+    /** Hands the user over to the tool. Rejects when the user doesn't want to leave the app. */
     async launch(url: string, parameters: LtiLaunchParameter[]): Promise<void> {
         if (!CoreUrlUtils.isHttpURL(url)) {
             throw new CoreError(Translate.instant('addon.mod_lti.errorinvalidlaunchurl'));
@@ -86,7 +87,8 @@ export class AddonModLtiProvider extends CoreCourseActivityServiceBase<LtiTool> 
         if (CorePlatform.isMobile()) {
             CoreUtils.openInApp(launcher, { originalUrl: url });
         } else {
-            void CoreUtils.openInBrowser(launcher, { originalUrl: url });
+            await CoreWindow.confirmOpenBrowserIfNeeded(url);
+            await CoreUtils.openInBrowser(launcher, { showBrowserWarning: false, originalUrl: url });
         }
     }
 
