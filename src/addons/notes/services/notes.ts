@@ -152,6 +152,11 @@ export class AddonNotesProvider {
 
     /** Adds the names and pictures of the people that the notes are about. */
     async getNotesUserData(notes: NoteRecord[]): Promise<NoteRecord[]> {
+        if (notes.length) {
+            const ids = notes.map(({ userid }) => userid);
+
+            await ignoreErrors(CoreUser.meet(ids, notes[0].courseid));
+        }
         await Promise.all(
             notes.map(async note => {
                 try {
