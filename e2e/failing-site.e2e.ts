@@ -118,6 +118,37 @@ test('What is shown stays when it cannot be read again, which is said, and can b
     }
 });
 
+test('A site that answers with nothing takes nothing away, and is asked by whoever tries again', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const notice = page.getByText('The content could not be loaded.').filter({ visible: true });
+    const again = page.getByRole('button', { name: 'Try again' });
+    await app.signIn();
+
+    for (const [screen, main, seen] of LOADED.filter(([, name]) => /get_contents|monthly_view/.test(name))) {
+        const text = page.getByText(seen).filter({ visible: true }).first();
+        await app.open(`/main/home/${screen}`);
+        await expect(text).toBeVisible();
+
+        site.faults.set(main, { empty: true });
+        await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
+        await expect.soft(notice, screen).toBeVisible();
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(text, screen).toBeVisible();
+        site.faults.clear();
+    }
+
+    // Nothing was there before, so the odd answer is stored.
+    site.faults.set('core_calendar_get_calendar_upcoming_view', { empty: true });
+    await app.open('/main/home/calendar/index?upcoming=true');
+    await expect(again).toBeVisible();
+    site.faults.clear();
+    await again.click();
+    await expect(page.getByText('College open day').filter({ visible: true }).first()).toBeVisible();
+});
+
 test('Courses are there also when the site never told what is secondary about them', async ({ app, site }) => {
     const { page } = app;
     for (const name of [

@@ -81,6 +81,7 @@ const KINDS: Record<string, { label: string; fault: Fault }> = {
         },
     },
     bare: { label: 'Leaves out all that may be missing', fault: { bare: true } },
+    empty: { label: 'Answers with an empty list', fault: { empty: true } },
     expired: { label: 'Expired token', fault: { errorcode: 'invalidtoken', message: 'Invalid token - token expired' } },
 };
 

@@ -19,6 +19,8 @@ export interface Fault {
     headers?: Record<string, string>;
     /** Answer without anything that may be missing. */
     bare?: boolean;
+    /** Answer with an empty list, whatever was asked, without doing the work. */
+    empty?: boolean;
     /** How many calls it hits. All of them unless given. */
     times?: number;
 }
@@ -77,7 +79,7 @@ export async function withFaults<T>(faults: Faults, name: string, work: (fault?:
         throw refusal(fault.errorcode, fault.message ?? `The site refuses this with "${fault.errorcode}".`);
     }
 
-    const result = await work(fault);
+    const result = fault?.empty ? ([] as T) : await work(fault);
 
     if (fault?.cut) {
         throw new Interruption(fault);

@@ -66,15 +66,15 @@ export class AddonBadgesProvider {
     /** @param courseId 0 for the badges of all courses and of the site. */
     async getUserBadges(courseId: number, userId: number, siteId?: string): Promise<IssuedBadge[]> {
         const site = await CoreSites.getSite(siteId);
-        const { badges } = await site.read<{ badges?: IssuedBadge[] }>(
+        const { badges } = await site.read<{ badges: IssuedBadge[] }>(
             'core_badges_get_user_badges',
             { courseid: courseId, userid: userId },
-            { cacheKey: this.getUserBadgesCacheKey(courseId, userId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getUserBadgesCacheKey(courseId, userId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'record',
+            },
         );
-
-        if (!badges) {
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-        }
 
         return badges;
     }

@@ -7,7 +7,6 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
 import { COURSE_COMPLETION_CRITERIA, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
@@ -59,7 +58,7 @@ export class AddonCourseCompletionProvider {
                 const userId = options.userId || site.getUserId();
                 this.logger.debug(`Get completion for course ${courseId} and user ${userId}`);
 
-                return site.readObservable<{ completionstatus?: CourseCompletionStatus }>(
+                return site.readObservable<{ completionstatus: CourseCompletionStatus }>(
                     'core_completion_get_course_completion_status',
                     { courseid: courseId, userid: userId },
                     {
@@ -67,17 +66,12 @@ export class AddonCourseCompletionProvider {
                         cacheKey: this.getCompletionCacheKey(courseId, userId),
                         updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                         cacheErrors: [NOT_TRACKED_ERROR],
+                        typeExpected: 'record',
                         ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                     },
                 );
             }),
-            map(({ completionstatus }) => {
-                if (!completionstatus) {
-                    throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-                }
-
-                return completionstatus;
-            }),
+            map(({ completionstatus }) => completionstatus),
         );
     }
 

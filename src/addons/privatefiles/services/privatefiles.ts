@@ -60,6 +60,7 @@ export class AddonPrivateFilesProvider {
             {
                 cacheKey: this.getFilesListCacheKey(params),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
             },
         );
 

@@ -6,6 +6,9 @@ import { NgZone } from '@core/singletons/angular';
 export class SiteAnswer {
     /** A refusal is stored like an answer when its reader wants that. */
     readonly error?: CoreWSError;
+    readonly isList: boolean;
+    /** A list or a record with nothing in it. */
+    readonly isEmpty: boolean;
 
     /** For the first reader. */
     private original?: { value: unknown };
@@ -16,6 +19,8 @@ export class SiteAnswer {
     ) {
         this.original = { value };
         this.error = isErrorAnswer(value) ? new CoreWSError(value) : undefined;
+        this.isList = Array.isArray(value);
+        this.isEmpty = json === '[]' || json === '{}';
     }
 
     async take<T>(): Promise<T> {

@@ -6,6 +6,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { BATCH_FUNCTION, type BatchAnswer } from '@core/site-protocol/batch';
 import { CoreEvents } from '@core/singletons/events';
+import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSite } from './site';
@@ -136,6 +137,55 @@ describe('requests of a site', () => {
 
         expect(counts).toEqual([1, 2, 1, 2]);
         expect(count).toBe(2);
+    });
+
+    describe('to a site in trouble, which answers with an empty list', () => {
+        const record = { count: 1 };
+        const read = async (answer: unknown, preSets?: WSPreSets): Promise<unknown> => {
+            server.functions.find = () => answer;
+
+            return site.read('find', { test }, { cacheKey, ...preSets }).catch(() => 'fails');
+        };
+
+        it.each([
+            { stored: record, answer: [], options: {}, given: record },
+            { stored: record, answer: {}, options: {}, given: record },
+            { stored: record, answer: [], options: { emergencyCache: false }, given: 'fails' },
+            { stored: record, answer: [], options: { mayBeEmpty: true }, given: [] },
+            { stored: [1], answer: [], options: {}, given: [] },
+            { stored: [1], answer: [], options: { mayBeEmpty: false }, given: [1] },
+            { stored: refuse('closed'), answer: [], options: { cacheErrors: ['closed'] }, given: [] },
+            { stored: undefined, answer: [], options: {}, given: [] },
+            { stored: undefined, answer: [], options: { typeExpected: 'record' } as const, given: 'fails' },
+        ])('give $given after $stored, with $options', async ({ stored, answer, options, given }) => {
+            if (stored) {
+                await read(stored, options);
+                await site.invalidateWsCacheForKey(cacheKey);
+            }
+
+            expect(await read(answer, options)).toEqual(given);
+            // Nor is it kept.
+            const kept = given === 'fails' ? (stored ?? 'fails') : given;
+            expect(await read(undefined, { omitExpires: true, forceOffline: true })).toEqual(kept);
+        });
+    });
+
+    it('ask the site for somebody who tries again, and give what is stored when it says nothing', async () => {
+        await get();
+        await wait(2);
+        expect((await site.readAnew(() => get())).count).toBe(2);
+        expect((await get()).count).toBe(2);
+
+        const answer = vi.spyOn(network, 'answer').mockReturnValue({ status: 503 });
+        await wait(2);
+        const { oldAnswers } = site;
+        expect((await site.readAnew(() => get())).count).toBe(2);
+        expect(site.oldAnswers).toBe(oldAnswers + 1);
+        answer.mockRestore();
+
+        goOffline();
+        await site.readAnew(() => get());
+        expect(site.oldAnswers).toBe(oldAnswers + 1);
     });
 
     it('share only with those who accept the same answers', async () => {

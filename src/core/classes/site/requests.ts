@@ -1,7 +1,9 @@
 import { concatMap, type Observable, ReplaySubject, throwError } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
+import { CoreNetwork } from '@core/services/network';
 import { CoreWS } from '@core/services/ws';
+import { createInvalidResponseError } from '@core/services/ws/errors';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -35,7 +37,7 @@ interface OngoingRequest {
 interface StoredAnswer {
     answer: SiteAnswer;
     isFresh: boolean;
-    /** Whether the data has changed on the site since. */
+    /** Whether the data has changed on the site since, or is why something failed. */
     isWrong: boolean;
 }
 
@@ -47,6 +49,9 @@ export class SiteRequests {
 
     /** How often data that is known to be old has served since the site gave none. */
     oldAnswers = 0;
+
+    /** Answers from before are old, whatever their age. */
+    private oldBefore = 0;
 
     /** By cache id, each with the oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
@@ -92,6 +97,19 @@ export class SiteRequests {
             .forEach(request => (request.isInvalid = true));
     }
 
+    /** Meanwhile, what was stored before serves only when the site gives no answer. */
+    async readAnew<T>(read: () => Promise<T>): Promise<T> {
+        const start = (this.oldBefore = CoreNetwork.isOnline() ? Date.now() : 0);
+
+        try {
+            return await read();
+        } finally {
+            if (this.oldBefore === start) {
+                this.oldBefore = 0;
+            }
+        }
+    }
+
     private async performRequest(request: OngoingRequest, askSite: AskSite): Promise<void> {
         const { answers } = request;
         let end: () => void;
@@ -135,12 +153,25 @@ export class SiteRequests {
         try {
             const value = await call;
             const json = JSON.stringify(value) ?? 'null';
+            const answer = new SiteAnswer(json, value);
+
+            if (answer.isEmpty && (await this.hadMore(request))) {
+                throw await createInvalidResponseError(this.site.getURL(), method);
+            }
 
             this.store(request, json);
-            answers.next(new SiteAnswer(json, value));
+            answers.next(answer);
         } catch (error) {
             await this.recover(request, error, isAnswered);
         }
+    }
+
+    /** Whether the stored answer can't have become empty. Some sites in trouble say so. */
+    private async hadMore(request: OngoingRequest): Promise<boolean> {
+        const { saveToCache, mayBeEmpty } = request.preSets;
+        const stored = saveToCache ? (await this.findStored(request))?.answer : undefined;
+
+        return !!stored && !stored.error && !stored.isEmpty && !(mayBeEmpty ?? stored.isList);
     }
 
     /** Without an answer of the site: gives a stored one in its place, or fails. */
@@ -183,15 +214,19 @@ export class SiteRequests {
         const { cacheId, preSets } = request;
         const row = await this.cache.find(cacheId, preSets);
 
-        return (
-            row && {
-                answer: new SiteAnswer(row.data),
-                // Also where the device's clock was put back since.
-                isFresh:
-                    Math.abs(Date.now() - row.expirationTime) <= this.site.getExpirationDelay(preSets.updateFrequency),
-                isWrong: !row.expirationTime,
-            }
-        );
+        if (!row) {
+            return undefined;
+        }
+
+        const isWrong = !row.expirationTime || row.expirationTime < this.oldBefore;
+        // Also where the device's clock was put back since.
+        const age = Math.abs(Date.now() - row.expirationTime);
+
+        return {
+            answer: new SiteAnswer(row.data),
+            isFresh: !isWrong && age <= this.site.getExpirationDelay(preSets.updateFrequency),
+            isWrong,
+        };
     }
 
     /** The reader doesn't wait for it. */

@@ -320,6 +320,11 @@ export class CoreSite {
         return getExpirationDelay(this.UPDATE_FREQUENCIES, updateFrequency);
     }
 
+    /** For somebody who tries again: a stored answer may be why it has failed, so `read` asks the site as far as it can. */
+    readAnew<T>(read: () => Promise<T>): Promise<T> {
+        return this.requests.readAnew(read);
+    }
+
     // Stored answers. An invalidated one is still there for times without a connection.
 
     invalidateWsCache(): Promise<void> {

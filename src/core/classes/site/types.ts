@@ -43,6 +43,11 @@ export interface WSPreSets {
     cacheErrors?: string[];
     /** Forget the stored answer when the site refuses the call. */
     deleteCacheIfWSError?: boolean;
+    /**
+     * Whether the function can give nothing after it has given something. Lists can unless told otherwise, records can't: then
+     * the stored answer stays, for some sites in trouble answer with an empty list.
+     */
+    mayBeEmpty?: boolean;
     /** 'object' unless given. */
     typeExpected?: WSTypeExpected;
     /** False for functions that answer nothing. */

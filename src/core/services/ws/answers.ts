@@ -25,9 +25,16 @@ export function readAnswer(body: unknown, preSets: WSCallSettings): unknown {
             return typeof value === 'object' || value === INVALID_ANSWER ? INVALID_ANSWER : String(value);
         case 'jsonstring':
             return typeof value === 'string' ? value : INVALID_ANSWER;
+        case 'record':
+            return isRecord(value) ? value : INVALID_ANSWER;
         default:
             return typeof value === 'object' ? value : INVALID_ANSWER;
     }
+}
+
+/** Sites write a record without members as an empty list. */
+function isRecord(value: unknown): value is Record<string, unknown> {
+    return !!value && typeof value === 'object' && !Array.isArray(value) && Object.keys(value).length > 0;
 }
 
 function parseScalar(text: string | null): unknown {

@@ -1,5 +1,8 @@
-/** What the answer of a function is: a record or a list, a single value, or a text that holds JSON. */
-export type WSTypeExpected = 'object' | 'number' | 'boolean' | 'string' | 'jsonstring';
+/**
+ * What the answer of a function is: a record or a list, a record with members, a single value, or a text that holds JSON.
+ * Some sites in trouble answer with an empty list. Where a record is expected, that is a failure, and nothing to keep.
+ */
+export type WSTypeExpected = 'object' | 'record' | 'number' | 'boolean' | 'string' | 'jsonstring';
 
 /** How one call reaches the site. The site object fills it in. */
 export interface WSCallSettings {

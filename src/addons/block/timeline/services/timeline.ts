@@ -1,7 +1,6 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
-import { readRecord } from '@core/classes/site/read-record';
 import type { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
@@ -76,8 +75,7 @@ export class AddonBlockTimelineProvider {
         const timesortfrom = this.getDayStart(-DAYS_BACK);
         const limitnum = AddonBlockTimelineProvider.EVENTS_LIMIT;
         const cacheKey = this.getActionEventsByTimesortCacheKey(afterEventId, limitnum);
-        const answer = await readRecord<EventsPage>(
-            site,
+        const answer = await site.read<EventsPage>(
             'core_calendar_get_action_events_by_timesort',
             {
                 timesortfrom,
@@ -104,8 +102,7 @@ export class AddonBlockTimelineProvider {
 
         const site = await CoreSites.getSite(siteId);
         const timesortfrom = this.getDayStart(-DAYS_BACK);
-        const { groupedbycourse } = await readRecord<{ groupedbycourse: (EventsPage & { courseid: number })[] }>(
-            site,
+        const { groupedbycourse } = await site.read<{ groupedbycourse: (EventsPage & { courseid: number })[] }>(
             'core_calendar_get_action_events_by_courses',
             {
                 timesortfrom,
@@ -129,8 +126,7 @@ export class AddonBlockTimelineProvider {
     ): Promise<AddonBlockTimelineEventsResult> {
         const site = await CoreSites.getSite(siteId);
         const timesortfrom = this.getDayStart(-DAYS_BACK);
-        const answer = await readRecord<EventsPage>(
-            site,
+        const answer = await site.read<EventsPage>(
             'core_calendar_get_action_events_by_course',
             {
                 timesortfrom,
@@ -197,6 +193,7 @@ export const AddonBlockTimeline = makeSingleton(AddonBlockTimelineProvider);
 function getPreSets(cacheKey: string, searchValue: string): WSPreSets {
     return {
         cacheKey: searchValue ? `${cacheKey}:${searchValue}` : cacheKey,
+        typeExpected: 'record',
         getCacheUsingCacheKey: true,
         uniqueCacheKey: true,
         // Whoever searches wants to know what the site has now.

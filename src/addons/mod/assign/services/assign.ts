@@ -180,7 +180,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         const userid = options.userId || (await CoreSites.getSite(options.siteId)).getUserId();
         const key = this.getStatusKey(assignId, userid, groupId, options.isBlind);
 
-        const status = await this.read<AssignSubmissionStatusRecord>(
+        return this.read<AssignSubmissionStatusRecord>(
             'mod_assign_get_submission_status',
             { assignid: assignId, userid, ...(groupId ? { groupid: groupId } : {}) },
             {
@@ -190,15 +190,10 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
                 rewriteurls: filter,
                 // Without a connection it is good to know, too.
                 cacheErrors: [ASSIGN_NO_PERMISSION],
+                typeExpected: 'record',
             },
             options,
         );
-        if (Array.isArray(status)) {
-            // Something on the way has answered, and not that nothing was handed in.
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-        }
-
-        return status;
     }
 
     /** Asks the site when the stored answer is from before there was a submission. */

@@ -103,18 +103,16 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
     /** How many attempts the site has of its user. */
     async getAttemptCountOnline(scormId: number, options: ActivityWsOptions = {}): Promise<number> {
         const site = await CoreSites.getSite(options.siteId);
-        const cacheKey = this.getCacheKey('attempts', scormId, site.getUserId() ?? 0);
-        const { attemptscount } = await this.read<{ attemptscount?: number }>(
+        const { attemptscount } = await this.read<{ attemptscount: number }>(
             'mod_scorm_get_scorm_attempt_count',
             { scormid: scormId, userid: site.getUserId() },
-            { cacheKey, updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            {
+                cacheKey: this.getCacheKey('attempts', scormId, site.getUserId() ?? 0),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
+            },
             options,
         );
-        if (attemptscount === undefined) {
-            // That isn't to say that there are none. Attempts that wait get their numbers by it.
-            await this.invalidate(cacheKey, options.siteId);
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-        }
 
         return attemptscount;
     }

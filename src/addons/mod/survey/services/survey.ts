@@ -61,17 +61,16 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
     }
 
     async getQuestions(surveyId: number, options?: ActivityWsOptions): Promise<SurveyQuestionRecord[]> {
-        const { questions } = await this.read<{ questions?: SurveyQuestionRecord[] }>(
+        const { questions } = await this.read<{ questions: SurveyQuestionRecord[] }>(
             'mod_survey_get_questions',
             { surveyid: surveyId },
-            { cacheKey: this.getCacheKey('questions', surveyId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getCacheKey('questions', surveyId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'record',
+            },
             options,
         );
-
-        if (!questions) {
-            await this.invalidateQuestions(surveyId, options?.siteId);
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-        }
 
         return questions;
     }

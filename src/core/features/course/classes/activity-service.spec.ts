@@ -82,10 +82,10 @@ describe('the service of a type of activity', () => {
     test('asks again after a site in trouble has answered anything', async () => {
         const answer = server.functions['mod_data_get_databases_by_courses'];
         server.functions['mod_data_get_databases_by_courses'] = () => [];
-        await expect(tables.getActivity(COURSE_ID, 60)).rejects.toThrow();
+        await expect(tables.getActivity(COURSE_ID + 1, 60)).rejects.toThrow();
 
         server.functions['mod_data_get_databases_by_courses'] = answer;
-        expect(await tables.getActivity(COURSE_ID, 60)).toMatchObject({ name: 'Trees' });
+        expect(await tables.getActivity(COURSE_ID + 1, 60)).toMatchObject({ name: 'Trees' });
     });
 
     test('tells the site that the activity was seen', async () => {

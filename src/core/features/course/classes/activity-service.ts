@@ -85,18 +85,15 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
         const answer = await this.read<Record<string, Instance[]>>(
             this.listFunction,
             { courseids: [courseId] },
-            { cacheKey: this.getListKey(courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getListKey(courseId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'record',
+            },
             // The answer belongs to all activities of the course.
             { ...options, cmId: undefined },
         );
-        const activities = answer[this.names.list];
-        if (!activities) {
-            // A site in trouble has answered anything. Another try asks it, and not what is stored.
-            await this.invalidateActivities(courseId, options.siteId);
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-        }
-
-        const activity = activities.find(candidate => String(candidate[field]) === String(value));
+        const activity = answer[this.names.list].find(candidate => String(candidate[field]) === String(value));
         if (!activity) {
             throw new CoreError(Translate.instant('core.course.modulenotfound'));
         }

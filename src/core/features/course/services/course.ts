@@ -99,6 +99,8 @@ export class CoreCourseProvider {
                         {
                             cacheKey: this.getSectionsCacheKey(courseId),
                             updateFrequency: CoreSite.FREQUENCY_USUALLY,
+                            // A course has a section at least.
+                            mayBeEmpty: false,
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                             ...options.preSets,
                         },

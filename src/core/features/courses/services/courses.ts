@@ -180,6 +180,7 @@ export class CoreCoursesProvider {
                         {
                             cacheKey: this.getCoursesByFieldCacheKey(fixed.field, fixed.value),
                             updateFrequency: CoreSite.FREQUENCY_RARELY,
+                            typeExpected: 'record',
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                         },
                     )

@@ -46,11 +46,11 @@ describe('blocks of the dashboard', () => {
     it('are unknown, and not none, while the site answers anything', async () => {
         const answer = server.functions['core_block_get_dashboard_blocks'];
         server.functions['core_block_get_dashboard_blocks'] = () => [];
-        await expect(CoreCoursesDashboard.getDashboardBlocks()).rejects.toThrow();
+        await expect(CoreCoursesDashboard.getDashboardBlocks(9)).rejects.toThrow();
 
         blocks = [{ instanceid: 1, name: 'timeline', region: 'content' }];
         server.functions['core_block_get_dashboard_blocks'] = answer;
-        expect((await CoreCoursesDashboard.getDashboardBlocks()).mainBlocks).toHaveLength(1);
+        expect((await CoreCoursesDashboard.getDashboardBlocks(9)).mainBlocks).toHaveLength(1);
     });
 
     it('are those of the one page that old sites have', async () => {

@@ -6,8 +6,6 @@ import type { ReadingStrategy } from '@core/classes/site/types';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 
 export interface DashboardBlocksOptions {
     /** A page of blocks, the dashboard unless given. */
@@ -42,7 +40,7 @@ export class CoreCoursesDashboardProvider {
                 }
 
                 return site
-                    .readObservable<{ blocks?: CourseBlock[] }>(
+                    .readObservable<{ blocks: CourseBlock[] }>(
                         'core_block_get_dashboard_blocks',
                         {
                             returncontents: true,
@@ -52,20 +50,11 @@ export class CoreCoursesDashboardProvider {
                         {
                             cacheKey: this.getDashboardBlocksCacheKey(myPage, userId),
                             updateFrequency: CoreSite.FREQUENCY_RARELY,
+                            typeExpected: 'record',
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                         },
                     )
-                    .pipe(
-                        map(({ blocks }) => {
-                            if (!blocks) {
-                                // That isn't to say that there are none: people find their courses in them.
-                                void ignoreErrors(this.invalidateDashboardBlocks(myPage, userId, site.getId()));
-                                throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-                            }
-
-                            return hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks;
-                        }),
-                    );
+                    .pipe(map(({ blocks }) => (hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks)));
             }),
         );
     }

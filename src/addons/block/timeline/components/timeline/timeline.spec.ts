@@ -91,17 +91,21 @@ describe('the timeline', () => {
         await timeline.filterChanged('next30days');
     });
 
-    test('asks again after a site in trouble has answered anything', async () => {
+    test('keeps its tasks while a site in trouble answers anything, and then asks it again', async () => {
         const name = 'core_calendar_get_action_events_by_timesort';
         const answer = server.functions[name];
         events = makeEvents(1, 1);
-        server.functions[name] = () => [];
         await start();
-        expect(timeline['loader'].hasFailed).toBe(true);
+        await timeline.invalidateContent();
+        server.functions[name] = () => [];
+        component.destroy();
+        await start();
+        expect(getShown()).toEqual(['Task 1-1']);
 
         server.functions[name] = answer;
+        events = makeEvents(1, 1, 2);
         await timeline['loader'].retry();
-        expect(getShown()).toEqual(['Task 1-1']);
+        expect(getShown()).toEqual(['Task 1-1', 'Task 1-2']);
     });
 
     test('drops what was done, and stays as long as it was', async () => {

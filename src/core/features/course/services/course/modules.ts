@@ -144,6 +144,7 @@ export async function getModuleBasicInfo(
         {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
+            typeExpected: 'record',
             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
         },
     );
@@ -164,6 +165,7 @@ export async function getModuleBasicInfoByInstance(
         {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_RARELY,
+            typeExpected: 'record',
             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
         },
     );

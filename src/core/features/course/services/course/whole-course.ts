@@ -52,6 +52,10 @@ export class WholeCourse {
     private readWith(preSets: WSPreSets): Promise<CourseSectionRecord[]> {
         const cacheKey = `zqCourse:whole:${this.request.courseid}`;
 
-        return this.site.read('core_course_get_contents', { ...this.request }, { cacheKey, ...preSets });
+        return this.site.read(
+            'core_course_get_contents',
+            { ...this.request },
+            { cacheKey, mayBeEmpty: false, ...preSets },
+        );
     }
 }

@@ -1,4 +1,3 @@
-import { readRecord } from '@core/classes/site/read-record';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { objectToArrayOfObjects, sortAndStringify } from '@core/utils/objects';
@@ -52,7 +51,7 @@ export function getContentCacheKey(component: string, method: string, args: Cont
 export function callWS<T>(site: CoreSite, method: string, data: object, preSets: WSPreSets): Promise<T> {
     preSets.cacheKey ||= getCallWSCacheKey(method, data);
 
-    return site.read<T>(method, data, readPreSets(preSets));
+    return site.read<T>(method, data, { mayBeEmpty: true, ...readPreSets(preSets) });
 }
 
 export function getCallWSCacheKey(method: string, data: object): string {
@@ -70,7 +69,7 @@ export function getCallWSCommonCacheKey(method: string): string {
 async function readContent(site: CoreSite, data: object, preSets: WSPreSets): Promise<ContentAnswer> {
     // Nobody knows what a plug-in does on the site.
     const read = (options: WSPreSets): Promise<ContentAnswer> =>
-        readRecord(site, 'tool_mobile_get_content', data, { ...readPreSets(options), isSlow: true });
+        site.read('tool_mobile_get_content', data, { ...readPreSets(options), isSlow: true, typeExpected: 'record' });
 
     try {
         return await read(preSets);

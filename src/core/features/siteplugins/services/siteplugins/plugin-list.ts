@@ -1,4 +1,3 @@
-import { readRecord } from '@core/classes/site/read-record';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreLogger } from '@core/singletons/logger';
 import type { SitePluginDescriptor } from '../types';
@@ -11,11 +10,10 @@ export const PLUGINS_CACHE_KEY = 'CoreSitePlugins:plugins';
 
 /** What the site's plug-ins bring to the app. Without a connection the last answer counts. */
 export async function readPlugins(site: CoreSite): Promise<SitePluginDescriptor[]> {
-    const { plugins } = await readRecord<{ plugins: SitePluginDescriptor[] }>(
-        site,
+    const { plugins } = await site.read<{ plugins: SitePluginDescriptor[] }>(
         PLUGINS_FUNCTION,
         {},
-        { getFromCache: false, cacheKey: PLUGINS_CACHE_KEY },
+        { getFromCache: false, cacheKey: PLUGINS_CACHE_KEY, typeExpected: 'record' },
     );
 
     return plugins.filter(plugin => isPluginEnabled(plugin, site));
