@@ -80,6 +80,10 @@ test('A learner walks through a lesson without a connection, also after the phon
     await lookAgain.click();
     await press('Follow the prints');
     await expect(player().getByRole('radio', { name: 'An otter’s' })).toBeChecked();
+    // It is still there after a look at another tab of the menu.
+    await app.openLink(`${site.url}/message/output/popup/notifications.php`);
+    await app.page.getByRole('tab', { name: 'Home' }).click();
+    await expect(player().getByRole('radio', { name: 'An otter’s' })).toBeChecked();
 });
 
 test('Whoever plays with the keyboard goes on where they are', async ({ app }) => {

@@ -377,7 +377,10 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
         void this.content?.scrollToTop();
         this.logPageLoaded(page.id, page.title);
-        if (!this.isReview) {
+        if (this.isReview) {
+            // Whoever comes back from another tab of the menu goes on here.
+            this.firstReviewPage = page.id;
+        } else {
             this.watchAnswers(page.id, form);
         }
         await placeKept;
