@@ -103,6 +103,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
 
     private sort = 0;
     private order: 'ASC' | 'DESC' = 'DESC';
+    private isGone = false;
     private changeObserver?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
 
@@ -134,7 +135,8 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
                     return;
                 }
                 if (deleted) {
-                    void CoreNavigator.back();
+                    this.isGone = true;
+                    this.leaveIfGone();
                 } else if (entryId !== this.entry?.id) {
                     // The site has it by now, among the first of its list.
                     void this.loader.choose({ entryId, offset: this.loader.choice.offset && 0 });
@@ -148,6 +150,10 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         this.changeObserver?.off();
+    }
+
+    ionViewDidEnter(): void {
+        this.leaveIfGone();
     }
 
     protected async move(step: number): Promise<void> {
@@ -164,6 +170,13 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
     protected ratingUpdated(): void {
         if (this.database) {
             void ignoreErrors(AddonModData.invalidateDatabaseWSData(this.database.id));
+        }
+    }
+
+    /** Whoever is elsewhere just then, such as in another tab of the menu, leaves the page when they come back to it. */
+    private leaveIfGone(): void {
+        if (this.isGone && CoreNavigator.isRouteActive(this.route)) {
+            void CoreNavigator.back();
         }
     }
 
