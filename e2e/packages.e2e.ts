@@ -60,7 +60,7 @@ test('The pages of a package show their PDFs offline, and say what needs a conne
     const { menu, main } = findLesson(app);
     await app.signIn();
     await openLesson(app, site, 0);
-    await app.keepWhole();
+    await app.keep('everything');
     // What shows PDFs follows the app itself.
     const isReaderKept = (): Promise<boolean> =>
         app.page.evaluate(async () => !!(await caches.match('/assets/lib/pdfjs/build/pdf.worker.min.mjs')));

@@ -118,7 +118,7 @@ test('When the time is up without a connection, what was typed until then is on 
     Object.assign(site.rows(quizzes).get(WALK), { timelimit: 22 });
     await app.signIn();
     // Not within the time of the quiz.
-    await app.keepWhole();
+    await app.keep('screens');
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await page.locator('ion-modal').getByRole('button', { name: 'Download' }).click();

@@ -20,7 +20,7 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
 
     // The rest of the book follows while somebody reads.
-    await app.keepWhole();
+    await app.keep('screens');
     await app.untilStored(3000);
     await app.setOffline(true);
     await page.reload();

@@ -23,7 +23,7 @@ test('The app is kept in a few requests, and opens on a network that never answe
     await context.route(/\/assets\/(fonts|lang)\/.*\.(svg|json)$/, (route, request) =>
         request.serviceWorker() ? route.abort() : route.fallback(),
     );
-    await app.keepWhole();
+    await app.keep('everything');
     await context.unrouteAll();
     const isWhole = await app.page.evaluate(async () => {
         const cache = (await caches.keys()).find(name => name.startsWith('app-'))!;
@@ -71,7 +71,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     const expectTab = (name: string): Promise<void> => expect(page.getByRole('tab', { name }).first()).toBeVisible();
 
     await app.signIn();
-    await app.keepWhole();
+    await app.keep('screens');
 
     // The next version differs in its page and in a text. One of its files can't be had at first.
     const [list, index, texts] = await page.evaluate(() =>
@@ -124,7 +124,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     await setOffline(false);
     await page.reload();
     await expectTab('Front door');
-    await app.keepWhole('data-version="next"');
+    await app.keep('screens', 'data-version="next"');
 
     await setOffline(true);
     await page.reload();
@@ -179,7 +179,7 @@ test('Who has the app open when a new version comes is offered that, or goes on 
     await expect(message).toHaveValue('Half a sentence');
 
     // Later each window has its own version, whatever another one shows.
-    await app.keepWhole();
+    await app.keep('screens');
     isReplaced = true;
     const other = await context.newPage();
     await other.goto('/');

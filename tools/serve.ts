@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import sirv from 'sirv';
 import { SITES, startSite, type RunningSite } from '../demo-site/server';
 import { APP_FOLDER, FILE_LIST, FRAMES_FOLDER } from './build';
@@ -14,16 +16,23 @@ export const FRAMES_PORT = 8103;
 export async function serveApp(
     port: number,
     folder = APP_FOLDER,
-    isHidden = (_path = ''): boolean => false,
+    /** Which of its files browsers may keep for times without a connection. All without it. */
+    isKept?: (file: string) => boolean,
 ): Promise<Server> {
     // Packages of courses save when they are unloaded, which browsers want to be allowed by each page around them.
     const setHeaders = (response: ServerResponse): void =>
         void response.setHeader('Permissions-Policy', `unload=(self "http://localhost:${FRAMES_PORT}")`);
     // Each address that is no file is a screen of the app.
     const serveFile = sirv(folder, { dev: true, single: true, setHeaders });
-    const server = createServer((request, response) =>
-        isHidden(request.url) ? response.writeHead(404).end() : serveFile(request, response),
-    );
+    const server = createServer((request, response) => {
+        if (!isKept || request.url !== `/${FILE_LIST}`) {
+            return serveFile(request, response);
+        }
+
+        const files: string[] = JSON.parse(readFileSync(join(folder, FILE_LIST), 'utf8'));
+        const kept = files.filter(isKept);
+        response.writeHead(kept.length ? 200 : 404).end(JSON.stringify(kept));
+    });
 
     return listen(server, port);
 }
@@ -42,6 +51,13 @@ function listen(server: Server, port: number): Promise<Server> {
     return new Promise((done, fail) => server.once('error', fail).listen(port, '127.0.0.1', () => done(server)));
 }
 
+/** Without other languages, and without what shows formulas and documents, it is half of the files. */
+const KEPT_PARTS = {
+    nothing: /^$/,
+    screens: /^\/(?!assets\/(lib\/(mathjax|ogv|pdfjs)|lang\/(?!en\.)))/,
+    everything: /^/,
+};
+
 export interface Servers {
     site: RunningSite;
     oldSite: RunningSite;
@@ -49,14 +65,14 @@ export interface Servers {
     browserArguments: string[];
     /** They do the same in Firefox. */
     firefoxPreferences: Record<string, string>;
-    /** Whether browsers may keep the app for times without a connection. It takes them seconds, which most tests can save. */
-    isAppKept: boolean;
+    /** What browsers may keep of the app for times without a connection. All of it takes them seconds, which most tests can save. */
+    keptPart: keyof typeof KEPT_PARTS;
     stop(): Promise<void>;
 }
 
 /** Starts the app and the demo sites on free ports, so that several can run side by side, and beside a started app. */
 export async function startServers(folder?: string): Promise<Servers> {
-    const app = await serveApp(0, folder, path => path === `/${FILE_LIST}` && !servers.isAppKept);
+    const app = await serveApp(0, folder, file => KEPT_PARTS[servers.keptPart].test(file));
     const frames = await serveFrames(0);
     const site = await startSite(SITES.college);
     const oldSite = await startSite(SITES.school);
@@ -74,7 +90,7 @@ export async function startServers(folder?: string): Promise<Servers> {
     const servers: Servers = {
         site,
         oldSite,
-        isAppKept: true,
+        keptPart: 'everything',
         browserArguments: [`--host-resolver-rules=${rules.join()}`],
         firefoxPreferences: {
             'network.socket.forcePort': Object.entries(ports)

@@ -85,10 +85,10 @@ export class App {
     }
 
     /**
-     * Waits until the app is on the device whole, and what it keeps of its first page holds the text. From now on it also
-     * stores each new version.
+     * Waits until this part of the app is on the device, and what it keeps of its first page holds the text. From now on it
+     * also stores each new version.
      */
-    async keepWhole(text = ''): Promise<void> {
+    async keep(part: Servers['keptPart'], text = ''): Promise<void> {
         const { page, servers } = this;
         // What shows films, formulas and contents comes after the page.
         const readPage = (): Promise<string | undefined> =>
@@ -103,8 +103,8 @@ export class App {
                     : undefined;
             });
 
-        if (!servers.isAppKept) {
-            servers.isAppKept = true;
+        if (servers.keptPart !== part) {
+            servers.keptPart = part;
             await page.evaluate(async () => (await navigator.serviceWorker.ready).active?.postMessage('store-app'));
         }
         await expect.poll(readPage, { timeout: 60_000 }).toContain(text);
@@ -124,8 +124,8 @@ export class App {
 
     /** Cuts the connection of the device, or gives it back. Whoever loses it has used the app before. */
     async setOffline(offline: boolean): Promise<void> {
-        if (offline) {
-            await this.keepWhole();
+        if (offline && this.servers.keptPart !== 'everything') {
+            await this.keep('screens');
         }
         await this.page.context().setOffline(offline);
         if (!offline) {

@@ -71,7 +71,7 @@ export const test = base.extend<Fixtures, { servers: Servers }>({
     app: async ({ page, servers, site: _ }, use) => {
         const app = new App(page, servers);
 
-        servers.isAppKept = false;
+        servers.keptPart = 'nothing';
         await app.configure();
         await use(app);
         expect(app.faults, 'errors that nothing in the app handled').toEqual([]);
