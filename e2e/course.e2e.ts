@@ -211,7 +211,7 @@ test('Courses in a list keep their place from the first moment', async ({ app })
 
     for (const path of ['list?mode=all', 'categories/2']) {
         await app.open(`/main/home/courses/${path}`);
-        await expect(page.getByText(/^\d+ %$/).first()).toBeVisible();
+        await expect(page.getByText(/^\d+%$/).first()).toBeVisible();
         const courses = await page.locator('core-courses-course-list-item').all();
 
         for (const course of courses) {

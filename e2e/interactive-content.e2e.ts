@@ -88,6 +88,8 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     await page.getByRole('button', { name: 'Download', exact: true }).click();
     await expect(page.getByRole('button', { name: 'Downloaded' })).toBeVisible();
     await page.getByRole('button', { name: 'Close' }).click();
+    // The site tells in seconds what is newer than a download.
+    await app.untilStored(1000);
     await answer.fill('flood');
     await findContent(app).getByRole('button', { name: 'Check' }).click();
     await expect(page.getByText('Done: Receive a grade')).toBeVisible();

@@ -91,9 +91,9 @@ describe('AddonCalendar', () => {
             core_calendar_get_calendar_event_by_id: ({ eventid, orvelawssettingfilter }: Record<string, string>) => {
                 const event = onSite.find(({ id }) => id === Number(eventid));
 
-                return {
-                    event: event && orvelawssettingfilter !== 'false' ? { ...event, name: filter(event.name) } : event,
-                };
+                return event
+                    ? { event: orvelawssettingfilter === 'false' ? event : { ...event, name: filter(event.name) } }
+                    : { exception: 'x', errorcode: 'invalidrecord', message: 'It is gone' };
             },
             core_calendar_submit_create_update_form: ({ formdata }: Record<string, string>) => {
                 const form = new URLSearchParams(formdata);
@@ -288,7 +288,7 @@ describe('AddonCalendar', () => {
         expect((await AddonCalendarSync.syncEvents()).warnings).toEqual([]);
         expect([onSite, await AddonCalendarOffline.hasOfflineData()]).toEqual([[], false]);
         // Nor does it come back from what the device had read.
-        expect(await AddonCalendar.getEventById(1)).toBeUndefined();
+        await expect(AddonCalendar.getEventById(1)).rejects.toThrow('It is gone');
     });
 
     it('reads what the device has kept, and forgets what was cancelled', async () => {

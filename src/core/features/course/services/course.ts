@@ -99,8 +99,8 @@ export class CoreCourseProvider {
                         {
                             cacheKey: this.getSectionsCacheKey(courseId),
                             updateFrequency: CoreSite.FREQUENCY_USUALLY,
-                            // A course has a section at least.
-                            mayBeEmpty: false,
+                            // A course has a section at least. The site's front page needs none.
+                            mayBeEmpty: courseId === site.getSiteHomeId(),
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                             ...options.preSets,
                         },

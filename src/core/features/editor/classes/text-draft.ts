@@ -65,10 +65,12 @@ export class TextDraft {
 
         clearTimeout(this.timeout);
         this.timeout = undefined;
-        void ignoreErrors(
-            this.text
-                ? CoreEditorOffline.saveDraft(...this.field, PAGE_INSTANCE, this.text, undefined, this.siteId)
-                : CoreEditorOffline.deleteDraft(...this.field, this.siteId),
-        );
+        void ignoreErrors(this.store());
+    }
+
+    private async store(): Promise<void> {
+        await (this.text
+            ? CoreEditorOffline.saveDraft(...this.field, PAGE_INSTANCE, this.text, undefined, this.siteId)
+            : CoreEditorOffline.deleteDraft(...this.field, this.siteId));
     }
 }
