@@ -333,7 +333,7 @@ export class CoreSitesProvider {
     /** Throws when there is none. */
     getRequiredCurrentSite(): CoreSite {
         if (!this.session.currentSite) {
-            throw new CoreError('You have to be signed in to a site.');
+            throw new CoreSilentError('You have to be signed in to a site.');
         }
 
         return this.session.currentSite;
