@@ -52,7 +52,7 @@ export class AddonBlockTimelineEventsComponent implements DoCheck {
         try {
             await this.section.loadMore();
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent');
+            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
         }
     }
 }

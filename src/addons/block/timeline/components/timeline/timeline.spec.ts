@@ -4,6 +4,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
 import type { ActionEvent } from '../../services/timeline';
+import { AddonBlockTimelineEventsComponent } from '../events/events';
 import { AddonBlockTimelineComponent } from './timeline';
 
 const DAY = 86_400;
@@ -106,6 +107,20 @@ describe('the timeline', () => {
         events = makeEvents(1, 1, 2);
         await timeline['loader'].retry();
         expect(getShown()).toEqual(['Task 1-1', 'Task 1-2']);
+    });
+
+    test('says in words that more tasks can’t be loaded', async () => {
+        events = makeEvents(1, ...Array<number>(30).fill(2));
+        await start();
+        const [section] = timeline.sections;
+        vi.spyOn(section, 'loadMore').mockRejectedValue(new Error());
+        const list = render(app, AddonBlockTimelineEventsComponent, { section });
+        await list.instance['loadMore']();
+
+        const getAlert = () => document.querySelector('ion-alert');
+        await expect.poll(() => getAlert()?.textContent ?? '').toContain('The content could not be loaded.');
+        await getAlert()?.dismiss();
+        list.destroy();
     });
 
     test('drops what was done, and stays as long as it was', async () => {
