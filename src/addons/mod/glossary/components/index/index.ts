@@ -20,6 +20,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import {
     AddonModGlossaryEntriesManager,
     AddonModGlossaryEntriesSource,
+    type GlossaryFetchMode,
     type GlossaryListItem,
     isOfflineEntry,
 } from '../../classes/entries-source';
@@ -77,6 +78,7 @@ export class AddonModGlossaryIndexComponent
 
     private readonly route = inject(ActivatedRoute);
     private observers: ListenerHandle[] = [];
+    private shownMode?: GlossaryFetchMode;
     private sourceUnsubscribe?: () => void;
 
     constructor() {
@@ -164,7 +166,6 @@ export class AddonModGlossaryIndexComponent
 
     protected async loadMoreEntries(complete: () => void): Promise<void> {
         this.loadMoreError = false;
-        this.followChoice();
         try {
             await this.entries?.load();
         } catch {
@@ -193,15 +194,24 @@ export class AddonModGlossaryIndexComponent
         const entries = this.entries!;
         const source = entries.getSource();
         const glossary = await source.loadGlossary();
+        const { modes } = source;
+        const { choice } = this.loader;
 
-        this.followChoice();
+        // Not every glossary allows each order.
+        source.fetchMode = modes.find(({ key }) => key === choice.order) ?? modes.at(0) ?? source.fetchMode;
+        choice.order = source.fetchMode.key;
         const [hasRatings] = await Promise.all([
             AddonModGlossarySync.hasRatings(this.module.id, this.siteId),
             // Whoever hasn't asked for it may have scrolled down.
-            readList(entries, {}, { isQuiet: refresh && !sync }),
+            readList(entries, {}, { isQuiet: refresh && !sync }).catch((error: unknown) => {
+                // What is shown goes on in its own order.
+                source.fetchMode = this.shownMode ?? source.fetchMode;
+                throw error;
+            }),
         ]);
 
         return () => {
+            this.shownMode = source.fetchMode;
             this.glossary = glossary;
             this.description = glossary.intro || this.module.description;
             this.canAdd = !!glossary.canaddentry;
@@ -218,18 +228,6 @@ export class AddonModGlossaryIndexComponent
             await ignoreErrors(AddonModGlossary.logModeView(this.glossary.id, mode));
             this.checkCompletion();
             this.analyticsLogEvent('mod_glossary_view_glossary', { data: { mode } });
-        }
-    }
-
-    /** An order that couldn't be loaded isn't the choice any more. */
-    private followChoice(): void {
-        const { loader, source } = this;
-        const { modes = [] } = source ?? {};
-        const mode = modes.find(({ key }) => key === loader.choice.order) ?? modes.at(0);
-
-        if (source && mode) {
-            source.fetchMode = mode;
-            loader.choice.order = mode.key;
         }
     }
 
