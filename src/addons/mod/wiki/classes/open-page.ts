@@ -47,7 +47,10 @@ export function openWikiForm(
     siteId?: string,
 ): Promise<boolean> {
     const { PAGE_NAME } = AddonModWikiModuleHandlerService;
-    const path = `${PAGE_NAME}/${courseId}/${cmId}/edit/${Md5.hashStr(JSON.stringify(params))}`;
+    const { pageId, section } = params;
+    // Links know less of the part of the wiki that a page is in.
+    const name = Md5.hashStr(JSON.stringify(pageId ? { pageId, section } : params));
+    const path = `${PAGE_NAME}/${courseId}/${cmId}/edit/${name}`;
 
     return CoreNavigator.navigateToSitePath(path, { params: { ...params }, siteId });
 }
