@@ -146,6 +146,8 @@ export class AddonModChatChatPage implements AfterViewInit, OnInit, OnDestroy, C
             void this.polling.ask();
         } catch (error) {
             if (!isRefusedBySite(error) && (await this.hasArrived(html, beep, known))) {
+                this.keeper?.scrollToEnd();
+
                 return;
             }
 
