@@ -1,7 +1,8 @@
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { FEEDBACK_TOO_FEW_RESPONSES } from '@core/site-protocol/feedback';
 import { CoreUtils } from '@core/services/utils/utils';
+import { Translate } from '@core/singletons/translate';
+import { FEEDBACK_TOO_FEW_RESPONSES } from '@core/site-protocol/feedback';
 import { getSubtype } from './pages';
 import type { FeedbackAnalysis, FeedbackItem } from './types';
 
@@ -94,8 +95,9 @@ async function parseChoices(item: FeedbackAnalysisItem): Promise<FeedbackAnalysi
 async function getLabel({ value, answertext, quotient }: ChoiceResult): Promise<string> {
     const weight = value === undefined || value === '' ? '' : `(${value}) `;
     const share = (Number(quotient) * 100).toFixed(2);
+    const shownShare = Translate.instant('core.percentagenumber', { $a: CoreUtils.formatFloat(share) });
 
-    return weight + (await getPlainName(answertext)) + (Number(share) > 0 ? ` (${CoreUtils.formatFloat(share)}%)` : '');
+    return weight + (await getPlainName(answertext)) + (Number(share) > 0 ? ` (${shownShare})` : '');
 }
 
 /** One text that can't be read takes nothing from the others. */

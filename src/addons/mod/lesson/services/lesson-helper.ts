@@ -234,7 +234,7 @@ export class AddonModLessonHelperProvider {
         return { kind: 'markup', content: html };
     }
 
-    /** Such as "2: 75 % Monday, 4 May 2026, 10:15 AM (3 minutes)". */
+    /** Such as "2: 75% Monday, 4 May 2026, 10:15 AM (3 minutes)". */
     getRetakeLabel(retake: LessonRetake, includeDuration = false): string {
         const isOver = retake.grade !== null || !!retake.end;
         const $a = {
