@@ -373,13 +373,35 @@ describe('CoreSites', () => {
         expect(await (await CoreSites.getSiteDb(account.id)).countRecords(NOTES)).toBe(1);
     });
 
-    it('takes nobody with the same name elsewhere for the same person', async () => {
+    it.each([
+        { where: 'elsewhere', userid: 3, hasMoved: false },
+        { where: 'on the site that theirs has become part of', userid: 8, hasMoved: true },
+    ])('takes nobody with the same name $where for the same person', async ({ userid, hasMoved }) => {
         const account = await signIn();
         const other = new FakeSite(`https://other-${crypto.randomUUID()}.example`);
+        other.users = [{ username: 'ana', password: '', userid, fullname: 'Ana Other' }];
         network.answer = request => other.answer(request) ?? site.answer(request);
+        site.publicConfig = hasMoved ? { httpswwwroot: other.url } : {};
+        await account.getPublicConfig();
 
         expect(await CoreSites.newSite(other.url, 'ana-token-1')).not.toBe(account.id);
         expect(await CoreSites.getSitesIds()).toHaveLength(2);
+    });
+
+    it('gives nothing of an account to whoever is at the old address of its site', async () => {
+        const account = await signIn();
+        const newSite = new FakeSite(`https://new-${crypto.randomUUID()}.example`);
+        network.answer = request => newSite.answer(request) ?? site.answer(request);
+        account.siteUrl = newSite.url;
+        await CoreSites.updateSiteInfo(account.id);
+
+        const stranger = await CoreSites.newSite(site.url, 'ana-token-1');
+        expect(stranger).not.toBe(account.id);
+        expect(await CoreSites.newSite(site.url, 'ana-token-1')).toBe(stranger);
+        expect(await CoreSites.newSite(newSite.url, 'ana-token-1')).toBe(account.id);
+        expect((await CoreSites.getSites()).map(({ siteUrl }) => siteUrl).sort()).toEqual(
+            [newSite.url, site.url].sort(),
+        );
     });
 
     it('starts at the new address of a site that has moved, once that has answered', async () => {

@@ -87,28 +87,31 @@ export class SiteAccounts {
     /**
      * Finds the user's account, also when the site has moved since it was added.
      *
-     * @param userId Asks the sites of accounts that can be the same one where they are now.
+     * @param userId Tells namesakes apart. With it, the sites of accounts that can be the same one are asked where they are now.
      */
     async findId(siteUrl: string, username: string, userId?: number): Promise<string> {
         const siteId = createSiteId(siteUrl, username);
-        const rows = await this.getRows();
+        const row = (await this.getRows()).find(({ id }) => id === siteId);
 
-        if (rows.some(({ id }) => id === siteId)) {
+        if (row && isSameAddress(row.siteUrl, siteUrl)) {
             return siteId;
         }
 
-        const namesakes = (await this.getSites()).filter(site => site.getInfo()?.username === username);
-        const isThere = (site: CoreSite): boolean => isSameAddress(site.getURL(), siteUrl);
+        const candidates = (await this.getSites()).filter(
+            site => site.getInfo()?.username === username && (!userId || site.getUserId() === userId),
+        );
+        const findMoved = (): CoreSite | undefined => candidates.find(site => isSameAddress(site.getURL(), siteUrl));
 
-        if (!namesakes.some(isThere)) {
+        if (userId && !findMoved()) {
             await Promise.allSettled(
-                namesakes
-                    .filter(site => site.getUserId() === userId)
-                    .map(site => timeoutPromise(site.requestPublicConfig(), ADDRESS_TIMEOUT)),
+                candidates.map(site => timeoutPromise(site.requestPublicConfig(), ADDRESS_TIMEOUT)),
             );
         }
 
-        return namesakes.find(isThere)?.getId() ?? siteId;
+        // The site of the account with that id has moved. Whoever is at its old address now gets nothing of it.
+        const freeId = row ? createSiteId(siteUrl, `${username}/${userId}`) : siteId;
+
+        return findMoved()?.getId() ?? freeId;
     }
 
     /** Without those that are being deleted. */

@@ -1,4 +1,5 @@
 import { Subject } from 'rxjs';
+import type { SiteInfo } from '@core/classes/site/types';
 import { CoreIconBadge } from '@core/native/badge';
 import { CoreDevice } from '@core/native/device';
 import { CoreNativeHttp, type NativeHttpRequest } from '@core/native/http';
@@ -195,6 +196,11 @@ describe('Push notifications', () => {
         const { siteUrl } = own;
         own.siteUrl = 'https://moved.example';
         expect(await tap({ site: CoreSites.createSiteID(own.siteUrl, 'ana') })).toBe(own.getId());
+
+        // Another one is at its old address, which the name of the account is made of.
+        await CoreSites.addSite('other', server.url, 'token', { username: 'ana', userid: 8 } as SiteInfo);
+        expect(await tap({ site: own.getId() })).toBe('other');
+        await CoreSites.deleteSite('other');
         own.siteUrl = siteUrl;
     });
 

@@ -47,7 +47,7 @@ async function findNamedAccount(name: string): Promise<CoreSite> {
         CoreSites.createSiteID(site.getURL(), site.getInfo()?.username ?? '') === name;
     const site = await ignoreErrors(CoreSites.getSite(name));
 
-    return site ?? existing((await CoreSites.getSitesInstances()).find(isNamed));
+    return site && isNamed(site) ? site : existing((await CoreSites.getSitesInstances()).find(isNamed) ?? site);
 }
 
 /** Elsewhere, the same ids belong to other people and things. */
