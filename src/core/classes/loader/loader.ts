@@ -225,19 +225,14 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Tries again what has failed. @param isQuiet The app does it by itself. */
     async retry(isQuiet = false): Promise<void> {
-        const { failedChoice } = this;
-        const site = CoreSites.getCurrentSite();
-        const load = async (): Promise<boolean> => {
-            if (failedChoice && failedChoice !== this.choice) {
-                return this.choose(failedChoice);
-            }
+        if (this.failedChoice && this.failedChoice !== this.choice) {
+            await this.choose(this.failedChoice);
 
-            this.isWaiting ||= !this.isLoaded;
+            return;
+        }
 
-            return this.expectNews(() => this.load({ isRefresh: this.isLoaded, isQuiet }));
-        };
-
-        await (site && !isQuiet ? site.readAnew(load) : load());
+        this.isWaiting ||= !this.isLoaded;
+        await this.expectNews(() => this.load({ isRefresh: this.isLoaded, isQuiet }));
     }
 
     /** Something has changed on the site: what is shown is read again now, or when the user comes back to the page. */

@@ -170,10 +170,25 @@ describe('requests of a site', () => {
         });
     });
 
+    it('give no empty list for a record, even if an older version of the app has kept one', async () => {
+        await site.saveToCache('get', { test }, []);
+        expect((await get({ typeExpected: 'record' })).count).toBe(1);
+
+        await site.saveToCache('get', { test }, []);
+        goOffline();
+        await expect(get({ typeExpected: 'record' })).rejects.toBeInstanceOf(CoreNetworkError);
+    });
+
     it('ask the site for somebody who tries again, and give what is stored when it says nothing', async () => {
         await get();
         await wait(2);
-        expect((await site.readAnew(() => get())).count).toBe(2);
+        const tryAgain = async () => {
+            // So does another part of the page, which is sooner done.
+            await site.readAnew(() => wait(1));
+
+            return get();
+        };
+        expect((await site.readAnew(tryAgain)).count).toBe(2);
         expect((await get()).count).toBe(2);
 
         const answer = vi.spyOn(network, 'answer').mockReturnValue({ status: 503 });

@@ -50,8 +50,8 @@ export class SiteRequests {
     /** How often data that is known to be old has served since the site gave none. */
     oldAnswers = 0;
 
-    /** Answers from before are old, whatever their age. */
-    private oldBefore = 0;
+    /** When those began who are trying again: answers from before are old for them, whatever their age. */
+    private readonly newTries: number[] = [];
 
     /** By cache id, each with the oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
@@ -99,14 +99,13 @@ export class SiteRequests {
 
     /** Meanwhile, what was stored before serves only when the site gives no answer. */
     async readAnew<T>(read: () => Promise<T>): Promise<T> {
-        const start = (this.oldBefore = CoreNetwork.isOnline() ? Date.now() : 0);
+        const start = CoreNetwork.isOnline() ? Date.now() : 0;
+        this.newTries.push(start);
 
         try {
             return await read();
         } finally {
-            if (this.oldBefore === start) {
-                this.oldBefore = 0;
-            }
+            this.newTries.splice(this.newTries.indexOf(start), 1);
         }
     }
 
@@ -218,12 +217,18 @@ export class SiteRequests {
             return undefined;
         }
 
-        const isWrong = !row.expirationTime || row.expirationTime < this.oldBefore;
+        const answer = new SiteAnswer(row.data);
+        if (preSets.typeExpected === 'record' && (answer.isList || answer.isEmpty)) {
+            // An older version of the app has kept what a site in trouble said.
+            return undefined;
+        }
+
+        const isWrong = !row.expirationTime || this.newTries.some(start => row.expirationTime < start);
         // Also where the device's clock was put back since.
         const age = Math.abs(Date.now() - row.expirationTime);
 
         return {
-            answer: new SiteAnswer(row.data),
+            answer,
             isFresh: !isWrong && age <= this.site.getExpirationDelay(preSets.updateFrequency),
             isWrong,
         };

@@ -2,6 +2,7 @@ import { booleanAttribute, Component, ElementRef, inject, Input, type OnDestroy,
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { NgZone } from '@core/singletons/angular';
 import { ignoreErrors } from '@core/utils/promises';
 
@@ -16,7 +17,7 @@ import { ignoreErrors } from '@core/utils/promises';
         @if (inline) {
             <div class="notice">
                 <p>{{ message || ('core.errorloadingcontent' | translate) }}</p>
-                <ion-button fill="clear" [core-action]="() => retry()">{{ 'core.tryagain' | translate }}</ion-button>
+                <ion-button fill="clear" [core-action]="() => tryAgain()">{{ 'core.tryagain' | translate }}</ion-button>
             </div>
         } @else {
             <core-empty-box
@@ -24,7 +25,9 @@ import { ignoreErrors } from '@core/utils/promises';
                 icon="fas-cloud"
                 [message]="message || ('core.errorloadingcontent' | translate)"
             >
-                <ion-button fill="outline" [core-action]="() => retry()">{{ 'core.tryagain' | translate }}</ion-button>
+                <ion-button fill="outline" [core-action]="() => tryAgain()">{{
+                    'core.tryagain' | translate
+                }}</ion-button>
             </core-empty-box>
         }
     `,
@@ -64,6 +67,14 @@ export class CoreLoadErrorComponent implements OnDestroy, OnInit {
     ngOnDestroy(): void {
         this.view.disconnect();
         this.connections.unsubscribe();
+    }
+
+    /** What is stored may be why it has failed. */
+    protected async tryAgain(): Promise<void> {
+        const load = async (): Promise<unknown> => this.retry();
+        const site = CoreSites.getCurrentSite();
+
+        await (site ? site.readAnew(load) : load());
     }
 
     private useNewConnection(): void {
