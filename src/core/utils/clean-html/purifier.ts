@@ -155,8 +155,8 @@ function isAllowed(element: Element, name: string, value: string): boolean {
         case 'xlink:href':
             return element.nodeName === 'use' ? value.startsWith('#') : element.namespaceURI !== MATHML;
         case 'src':
-            // The icon's drawing becomes part of the page.
-            return element.nodeName !== 'ION-ICON' || /^\/?assets\//.test(value);
+            // The icon's drawing becomes part of the page, so it is one of the app's own.
+            return element.nodeName !== 'ION-ICON' || /^assets\/[\w/-]+\.svg$/.test(value);
         case 'data-app-url':
             return WEB_ADDRESS.test(value);
         case 'onclick':
