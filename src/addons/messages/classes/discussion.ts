@@ -1,5 +1,6 @@
 import type { PagedList } from '@core/classes/loader/loader';
 import { CoreUser } from '@core/features/user/services/user';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
@@ -133,6 +134,16 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         return this.groupMessagingEnabled && (this.footerType !== 'message' || !this.conversationId);
     }
 
+    /** Under which messages wait: since the two have a conversation, and before. */
+    get syncIds(): string[] {
+        const { conversationId, userId } = this;
+
+        return [
+            ...(conversationId ? [AddonMessagesSync.getSyncId(conversationId)] : []),
+            ...(userId ? [AddonMessagesSync.getSyncId(undefined, userId)] : []),
+        ];
+    }
+
     /** Shows what the device has, as long as the site says nothing. */
     async loadStored(listed?: ConversationSummary): Promise<void> {
         const conversation = listed ?? (await this.findInStoredLists());
@@ -151,7 +162,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
                 AddonMessages.getConversationMessages(this.conversationId, options),
             ]),
         );
-        if (stored && !this.list.items.length) {
+        if (stored && !this.list.onSite.length) {
             const [storedConversation, page] = stored;
 
             this.setConversation(storedConversation);
@@ -199,6 +210,15 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         this.fetching ??= this.readNewest().finally(() => (this.fetching = undefined));
 
         return this.fetching;
+    }
+
+    async loadRefused(): Promise<void> {
+        const { component } = AddonMessagesSync.instance;
+        const works = await Promise.all(
+            this.syncIds.map(syncid => CoreRefusedWork.getAll(this.siteId, { component, syncid })),
+        );
+
+        this.list.setRefused(works.flat());
     }
 
     /** Reads older messages. */
@@ -565,7 +585,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
 
     /** Has the lists show the last message. @param isLost They show it no longer. */
     notifyNewMessage(isLost = false): void {
-        const last = this.list.items.at(-1);
+        const last = this.list.items.findLast(({ refused }) => !refused);
         const lastMessage = last ? `${last.timecreated}#${last.text}#${!!last.pending}` : '';
 
         if (lastMessage === this.lastMessage && !isLost) {

@@ -1,3 +1,4 @@
+import type { RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { useApp } from '../../../testing/unit/app';
 import type { ConversationMessage } from '../services/types';
@@ -41,6 +42,22 @@ describe('AddonMessagesMessageList', () => {
 
         list.merge([message(7, { useridfrom: OWN_ID })], true, -Infinity);
         expect(getIds()).toEqual([7]);
+    });
+
+    it('has what the site has refused where the conversation was by then, whatever is read', () => {
+        const getTexts = () => list.items.map(({ text }) => text);
+        const refused = { row: '{}', text: 'Refused', time: 3500 } as RefusedPiece;
+        list.setRefused([refused]);
+        list.merge([message(4), message(3)], true, -Infinity);
+        expect(getTexts()).toEqual(['Message 3', 'Refused', 'Message 4']);
+
+        list.clear();
+        list.merge([message(5)], true, -Infinity);
+        expect(getTexts()).toEqual(['Refused', 'Message 5']);
+
+        // It was sent again, or deleted.
+        list.setRefused([]);
+        expect(getTexts()).toEqual(['Message 5']);
     });
 
     it('has what waits at its end, and each message once when it gets to the site', () => {

@@ -1,4 +1,5 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
+import type { RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { sortMessages } from '../services/messages/format';
 import type { ConversationMessage, LegacyMessage } from '../services/types';
@@ -12,6 +13,9 @@ export type ShownMessage = ConversationMessage &
 
         /** It is on its way. */
         isSending?: boolean;
+
+        /** The site has refused it. It stands where the conversation was by then. */
+        refused?: RefusedPiece;
 
         /** It has more than words: markup, or something that filters may replace. */
         isRich: boolean;
@@ -68,7 +72,7 @@ export class AddonMessagesMessageList {
         }
 
         const isGone = (item: ShownMessage): boolean =>
-            isNewest && !read.has(getIdentity(item)) && (!item.id || item.timecreated > completeFrom);
+            !item.refused && isNewest && !read.has(getIdentity(item)) && (!item.id || item.timecreated > completeFrom);
         const kept = this.items.filter(item => !isGone(item));
 
         if (added.length || kept.length < this.items.length) {
@@ -107,8 +111,21 @@ export class AddonMessagesMessageList {
         this.arrange();
     }
 
+    /** Shows all that the site has refused, and no other. */
+    setRefused(works: RefusedPiece[]): void {
+        const refused = works.map(work => ({
+            ...this.toItem({ text: work.text, useridfrom: this.currentUserId, timecreated: work.time }),
+            key: work.row,
+            refused: work,
+        }));
+
+        this.items = [...this.items.filter(item => !item.refused), ...refused];
+        this.arrange();
+    }
+
+    /** Forgets all that was read. */
     clear(): void {
-        this.items = [];
+        this.items = this.items.filter(({ refused }) => refused);
     }
 
     private toItem(message: ConversationMessage): ShownMessage {

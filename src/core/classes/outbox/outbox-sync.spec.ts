@@ -211,6 +211,20 @@ describe('work that waits to be sent', () => {
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
     });
 
+    test('What never arrived is sent also when the device’s clock was put back by a day since', async () => {
+        await write('Never arrived');
+        sendPost = async () => cut();
+        await expect(sync.syncItem(5)).rejects.toThrow('Cut off');
+
+        const [time, sinceStart] = [Date.now(), performance.now()];
+        vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(time + 1);
+        vi.spyOn(performance, 'now').mockReturnValue(sinceStart + 20_000);
+        vi.spyOn(Date, 'now').mockReturnValue(time + 20_000 - 86_400_000);
+        sendPost = async ({ content }) => void site.push(content);
+        await new TalkSync().syncItem(5);
+        expect(site).toEqual(['Never arrived']);
+    });
+
     test('The same text written again is new work', async () => {
         await sync.deliver(posts, await write('Yes', 1));
         await sync.deliver(posts, await write('Yes', 2));

@@ -36,6 +36,13 @@ import {
 /** Milliseconds that a slow site may still be busy with a request whose answer nobody gets: the app or the connection ended. */
 const LAST_REQUEST_TIME = 10_000;
 
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        /** What somebody has just written is stored as work: it is no draft any more. */
+        work_stored: { siteId: string };
+    }
+}
+
 interface WaitingRow<Result extends SyncResult> {
     outbox: Outbox<object, Result>;
     row: object;
@@ -81,6 +88,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         row: Row,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<Partial<Result> | undefined> {
+        CoreEvents.trigger('work_stored', {}, siteId);
         // The user has said so.
         await CoreRefusedWork.allow(outbox.table, row, siteId);
 
@@ -330,14 +338,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         delivery: Delivery | undefined,
         siteId: string,
     ): Promise<boolean> {
-        const [db, name, text, page] = await Promise.all([
-            CoreSites.getSiteDb(siteId),
+        const [site, name, text, page] = await Promise.all([
+            CoreSites.getSite(siteId),
             getName(item, siteId),
             getText(item.text, siteId),
             isGone(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
         ]);
 
-        const isKept = await markAsRefused(db, outbox, row, {
+        const isKept = await markAsRefused(site.getDb(), outbox, row, {
             component: this.component,
             syncid: String(item.syncId),
             whole: item.whole === undefined ? null : String(item.whole),
@@ -346,7 +354,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             text,
             page: page ?? null,
             folder: item.folder ?? null,
-            time: Date.now(),
+            time: site.clock.now(),
             istold: Number(delivery?.refuse(refusal) ?? false),
         });
         CoreEvents.trigger('refused_work_changed', {}, siteId);
@@ -374,7 +382,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         if (isSettled) {
             await ignoreErrors(outbox.removeFiles?.(row, siteId));
-            if (item.folder) {
+            const rows = item.folder ? await db.getAllRecords<object>(outbox.table) : [];
+            // A text for several groups has its files only once.
+            if (item.folder && !rows.some(other => outbox.getItem(other).folder === item.folder)) {
                 await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${item.folder}`));
             }
         }

@@ -32,7 +32,7 @@ export interface RefusedWork {
     /** Where its files are, below the folder of what waits. */
     folder: string | null;
 
-    /** When it was refused, in milliseconds. */
+    /** When it was refused, in milliseconds of the site. */
     time: number;
 
     /** Whether the user has heard of it. */

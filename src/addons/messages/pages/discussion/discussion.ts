@@ -21,7 +21,7 @@ import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSendMessageFormComponent } from '@core/components/send-message-form/send-message-form';
-import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { CoreRefusedWorkComponent } from '@core/components/refused-work/refused-work';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { DraftField } from '@core/features/editor/classes/draft';
@@ -60,8 +60,8 @@ const SCREENS_AHEAD = 3;
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadedComponent,
+        CoreRefusedWorkComponent,
         CoreSendMessageFormComponent,
-        CoreUnsentWorkComponent,
         CoreUserAvatarComponent,
         PAGE_PARTS,
     ],
@@ -76,7 +76,6 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
     );
-    protected readonly sync = AddonMessagesSync.instance;
     protected readonly muteEnabled = AddonMessages.isMuteConversationEnabled();
     protected readonly showInfo = !CoreNavigator.getRouteBooleanParam('hideInfo');
     protected readonly showKeyboard = CoreNavigator.getRouteBooleanParam('showKeyboard') ?? false;
@@ -88,7 +87,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     });
 
     /** What the user has begun to write, on whatever way they have come here. */
-    protected draft?: TextDraft;
+    protected draft = new TextDraft(this.draftField, this.discussion.siteId);
 
     protected isLoadingMore = false;
 
@@ -113,6 +112,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     async ngOnInit(): Promise<void> {
         this.listen();
+        void this.draft.load();
         await this.loader.begin();
         if (this.isDestroyed) {
             return;
@@ -134,7 +134,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
-        this.draft?.save();
+        this.draft.save();
         this.keeper?.destroy();
         this.listeners.forEach(listener => listener.off());
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
@@ -152,8 +152,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             await sending;
         } catch (error) {
             // The user may have gone on to the next one.
-            this.draft?.change([text, this.draft.text].filter(Boolean).join('\n'));
-            this.draft?.save();
+            this.draft.change([text, this.draft.text].filter(Boolean).join('\n'));
+            this.draft.save();
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -190,8 +190,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected changeRefused(row: { text?: string; smallmessage?: string }): void {
         const text = toPlainText(row.text ?? row.smallmessage ?? '');
 
-        this.draft?.change([text, this.draft.text].filter(Boolean).join('\n'));
-        this.draft?.save();
+        this.draft.change([text, this.draft.text].filter(Boolean).join('\n'));
+        this.draft.save();
     }
 
     protected async deleteMessage(message: ShownMessage): Promise<void> {
@@ -301,7 +301,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         await (this.beginning ??= this.showStored());
         try {
             await this.discussion.reload();
-            await this.loadDraft();
+            await Promise.all([this.loadDraft(), this.discussion.loadRefused()]);
         } catch (error) {
             if (!this.discussion.items.length) {
                 throw error;
@@ -313,27 +313,28 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     private async showStored(): Promise<void> {
         await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
-        await this.loadDraft();
+        await Promise.all([this.loadDraft(), this.discussion.loadRefused()]);
+    }
+
+    private get draftField(): DraftField {
+        const { conversationId = 0, userId, isGroup } = this.discussion;
+
+        return userId && !isGroup
+            ? ['user', userId, 'message', undefined]
+            : ['user', conversationId, 'conversation', undefined];
     }
 
     /** Whom a message is for can become known only with the site's answer. */
     private async loadDraft(): Promise<void> {
-        const { conversationId = 0, userId, isGroup, siteId } = this.discussion;
-        const field: DraftField =
-            userId && !isGroup
-                ? ['user', userId, 'message', undefined]
-                : ['user', conversationId, 'conversation', undefined];
-        const { draft: earlier } = this;
+        const { draft: earlier, draftField } = this;
 
-        if (earlier?.isOf(field)) {
+        if (earlier.isOf(draftField)) {
             return;
         }
 
-        const draft = new TextDraft(field, siteId);
-        // Who writes already isn't kept waiting.
-        this.draft ??= draft;
+        const draft = new TextDraft(draftField, this.discussion.siteId);
         await draft.load();
-        if (earlier?.text) {
+        if (earlier.text) {
             draft.change([draft.text, earlier.text].filter(Boolean).join('\n'));
             draft.save();
             earlier.replace('');
@@ -379,6 +380,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
                 },
                 siteId,
             ),
+            CoreEvents.on('refused_work_changed', () => void discussion.loadRefused(), siteId),
         );
         this.subscriptions.push(
             CoreNetwork.onChange().subscribe(() => NgZone.run(() => (this.isOnline = CoreNetwork.isOnline()))),
@@ -415,19 +417,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
     }
 
-    protected get syncIds(): string[] {
-        const { conversationId, userId } = this.discussion;
-
-        return [
-            ...(conversationId ? [AddonMessagesSync.getSyncId(conversationId)] : []),
-            ...(userId ? [AddonMessagesSync.getSyncId(undefined, userId)] : []),
-        ];
-    }
-
     private async sendWaiting(): Promise<void> {
-        const { siteId } = this.discussion;
+        const { siteId, syncIds } = this.discussion;
 
-        for (const syncId of this.syncIds) {
+        for (const syncId of syncIds) {
             if (this.isOnline && (await AddonMessagesSync.hasWork(syncId, siteId))) {
                 await ignoreErrors(AddonMessagesSync.syncItem(syncId, siteId));
             }

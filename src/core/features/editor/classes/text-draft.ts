@@ -1,4 +1,5 @@
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 import type { DraftField } from './draft';
@@ -14,6 +15,8 @@ export class TextDraft {
     text = '';
 
     private timeout?: ReturnType<typeof setTimeout>;
+    private loading?: Promise<void>;
+    private sending?: ListenerHandle;
 
     constructor(
         private readonly field: DraftField,
@@ -24,16 +27,21 @@ export class TextDraft {
         return String(field) === String(this.field);
     }
 
-    async load(): Promise<void> {
-        const draft = await ignoreErrors(CoreEditorOffline.getDraft(...this.field, this.siteId));
+    /** Brings back what is stored, once. What was typed meanwhile stays. */
+    load(): Promise<void> {
+        this.loading ??= this.read();
 
-        this.text ||= draft?.drafttext ?? '';
+        return this.loading;
     }
 
     change(text: string): void {
         this.text = text;
         // Not put off by the next letter: some people write without a pause.
         this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
+        if (!text) {
+            // It may have been sent. Should the app end now, the draft would be there beside the work, and be sent as well.
+            this.sending ??= CoreEvents.once('work_stored', () => this.save(), this.siteId);
+        }
     }
 
     /** What a form holds, or nothing while that is as it was. Cheap enough for each redraw. */
@@ -65,6 +73,8 @@ export class TextDraft {
 
         clearTimeout(this.timeout);
         this.timeout = undefined;
+        this.sending?.off();
+        this.sending = undefined;
         void ignoreErrors(this.store());
     }
 
@@ -72,5 +82,11 @@ export class TextDraft {
         await (this.text
             ? CoreEditorOffline.saveDraft(...this.field, PAGE_INSTANCE, this.text, undefined, this.siteId)
             : CoreEditorOffline.deleteDraft(...this.field, this.siteId));
+    }
+
+    private async read(): Promise<void> {
+        const draft = await ignoreErrors(CoreEditorOffline.getDraft(...this.field, this.siteId));
+
+        this.text ||= draft?.drafttext ?? '';
     }
 }
