@@ -260,22 +260,14 @@ function uploadFiles(row: DatabaseOfflineRow, siteId: string): Promise<DatabaseE
                 return item;
             }
 
-            const { online, offline } = CoreTextUtils.parseJSON<OfflineFilesSummary>(item.value);
-            const files = await AddonModDataOffline.getStoredFiles(row, item.fieldid, item.value, siteId);
+            const summary = CoreTextUtils.parseJSON<OfflineFilesSummary>(item.value);
+            const folder = `${getFilesFolder(row)}/${item.fieldid}`;
+            const draftId =
+                summary.online.length || summary.offline
+                    ? await CoreFileUploader.uploadStoredFiles(summary, folder, DATA_COMPONENT, row.dataid, siteId)
+                    : 0;
 
-            if (files.length < online.length + offline) {
-                // The user can add them again.
-                throw new CoreOutdatedWorkError(Translate.instant('core.filenotfound'));
-            }
-
-            return {
-                ...item,
-                value: String(
-                    files.length
-                        ? await CoreFileUploader.uploadOrReuploadFiles(files, DATA_COMPONENT, row.dataid, siteId)
-                        : 0,
-                ),
-            };
+            return { ...item, value: String(draftId) };
         }),
     );
 }

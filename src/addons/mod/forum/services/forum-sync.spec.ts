@@ -1,3 +1,4 @@
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { FORUM_ALL_PARTICIPANTS } from '@core/site-protocol/forum';
@@ -169,6 +170,28 @@ describe('What people write in forums', () => {
         const refused = await AddonModForumOffline.getNewDiscussions(FORUM);
         expect(refused).toMatchObject([{ groupid: 13 }, { groupid: 13 }]);
         await Promise.all(refused.map(row => AddonModForumOffline.delete(row)));
+    });
+
+    test('A discussion keeps its files until all groups have it', async () => {
+        const files = [await CoreFile.writeFile('tmp/map.txt', 'here')];
+        await offline(() => AddonModForum.addNewDiscussion({ ...common, message: 'Hi', files }, [11, 13]));
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM));
+
+        const [refused, ...others] = await AddonModForumOffline.getNewDiscussions(FORUM);
+        expect([refused.groupid, others]).toEqual([13, []]);
+        expect(await AddonModForumOffline.getFiles(refused)).toMatchObject([{ name: 'map.txt' }]);
+        await AddonModForumOffline.delete(refused);
+    });
+
+    test('A text whose files can’t be read waits, and the user hears why', async () => {
+        await offline(async () => reply('Look', [await CoreFile.writeFile('tmp/bird.txt', 'tweet')]));
+        const [row] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);
+        await CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/offlineforum`);
+        await syncReplies();
+
+        expect(sent).toEqual([]);
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ reason: 'The file was not found.' }]);
+        await AddonModForumOffline.delete(row);
     });
 
     test('A discussion for several groups waits as one, and is corrected in all of them at once', async () => {

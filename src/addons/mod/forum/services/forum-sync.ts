@@ -207,9 +207,8 @@ async function changePost(
     post: Pick<ForumPostRecord, 'id' | 'discussionid' | 'message'>,
     siteId: string,
 ): Promise<void> {
-    const files = await AddonModForumOffline.getFiles(row, siteId);
     // An empty area takes away the last file.
-    const attachmentsid = await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, row.forumid, siteId);
+    const attachmentsid = await sendFiles(row, siteId);
 
     await AddonModForum.updatePost(post, row.subject, row.message, { attachmentsid }, siteId);
 }
@@ -221,14 +220,16 @@ async function uploadFiles(
 ): Promise<PostOptions> {
     const { attachmentsid, ...others } = readOptions(row);
     const options = { ...others, allGroups: undefined };
-    if (!attachmentsid) {
-        return options;
-    }
 
-    const files = await AddonModForumOffline.getFiles(row, siteId);
+    return attachmentsid ? { ...options, attachmentsid: await sendFiles(row, siteId) } : options;
+}
 
-    return {
-        ...options,
-        attachmentsid: await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, row.forumid, siteId),
-    };
+function sendFiles(row: ForumOfflineDiscussionRow | ForumOfflineReplyRow, siteId: string): Promise<number> {
+    return CoreFileUploader.uploadStoredFiles(
+        readOptions(row).attachmentsid ?? {},
+        getFilesFolder(row),
+        FORUM_COMPONENT,
+        row.forumid,
+        siteId,
+    );
 }

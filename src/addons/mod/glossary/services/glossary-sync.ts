@@ -3,7 +3,7 @@ import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreSites } from '@core/services/sites';
@@ -42,10 +42,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
     async send(row, siteId) {
         const { glossaryid, concept, definition } = row;
         const options = CoreTextUtils.parseJSON<GlossaryEntryOptions>(row.options, {});
-        const files = await AddonModGlossaryOffline.getFiles(row, siteId);
-        const attachId = files.length
-            ? await CoreFileUploader.uploadOrReuploadFiles(files, GLOSSARY_COMPONENT, glossaryid, siteId)
-            : undefined;
+        const attachId = row.attachments ? await sendFiles(row, siteId) : undefined;
         const newId = await AddonModGlossary.addEntryOnline(
             ...([glossaryid, concept, definition, options, attachId, siteId] as const),
         );
@@ -88,13 +85,12 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
 
     async change(row, siteId, id) {
         const { glossaryid, concept, definition } = row;
-        const files = await AddonModGlossaryOffline.getFiles(row, siteId);
 
         await AddonModGlossary.updateEntry(
             ...([glossaryid, id, concept, definition] as const),
             CoreTextUtils.parseJSON<GlossaryEntryOptions>(row.options, {}),
             // An empty area takes away the last file.
-            await CoreFileUploader.uploadOrReuploadFiles(files, GLOSSARY_COMPONENT, glossaryid, siteId),
+            await sendFiles(row, siteId),
             siteId,
         );
     },
@@ -153,3 +149,13 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
 }
 
 export const AddonModGlossarySync = makeSingleton(AddonModGlossarySyncProvider);
+
+function sendFiles(row: GlossaryOfflineRow, siteId: string): Promise<number> {
+    return CoreFileUploader.uploadStoredFiles(
+        CoreTextUtils.parseJSON<Partial<OfflineFilesSummary>>(row.attachments || '{}', {}),
+        getFilesFolder(row),
+        GLOSSARY_COMPONENT,
+        row.glossaryid,
+        siteId,
+    );
+}

@@ -54,8 +54,8 @@ export interface OfflineFilesSummary {
  * Files of forms, on their way to the site.
  *
  * Online a form sends its files into a draft area (`uploadOrReuploadFiles`), and the area's id with its data. An item that has to
- * wait keeps them in a folder of its own (`storeFilesToUpload`), below `CoreFile.getUnsentFolder`; its sync reads them with
- * `getStoredFilesFromOfflineFilesObject`, sends them the same way and deletes the folder.
+ * wait keeps them in a folder of its own (`storeFilesToUpload`), below `CoreFile.getUnsentFolder`. Its form finds them there with
+ * `getStoredFilesFromOfflineFilesObject`, and its sync sends them with `uploadStoredFiles`.
  */
 @Injectable({ providedIn: 'root' })
 export class CoreFileUploaderProvider {
@@ -141,9 +141,25 @@ export class CoreFileUploaderProvider {
         return offline.getStoredFiles(folderPath);
     }
 
-    /** The list that was stored. */
+    /** The list that was stored, as far as the device still has it. */
     getStoredFilesFromOfflineFilesObject(filesObject: OfflineFilesSummary, folderPath: string): Promise<FileItem[]> {
         return offline.getStoredFilesFromOfflineFilesObject(filesObject, folderPath);
+    }
+
+    /**
+     * Like `uploadOrReuploadFiles`, for the list that was stored. Rejects with a `CoreOutdatedWorkError` when a file can't be
+     * found any more: then the item waits until the user has seen to it.
+     *
+     * @param folder Below `CoreFile.getUnsentFolder`.
+     */
+    uploadStoredFiles(
+        filesObject: Partial<OfflineFilesSummary>,
+        folder: string,
+        component: string,
+        componentId: string | number,
+        siteId: string,
+    ): Promise<number> {
+        return offline.uploadStoredFiles(filesObject, folder, component, componentId, siteId);
     }
 
     /** Deletes the copies that were made for a form. For the end of every form, sent or not. */

@@ -1,11 +1,14 @@
+import { CoreOutdatedWorkError } from '@core/classes/outbox/outbox';
 import type { FileEntry, FileSystemEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { getFileUrl } from '@core/services/file/remote-file';
 import { CorePath } from '@core/singletons/path';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import type { OfflineFilesSummary } from '../fileuploader';
+import { uploadOrReuploadFiles } from './draft-areas';
 import { getFreeNames } from './free-names';
 
 export async function storeFilesToUpload(folderPath: string, files: readonly FileItem[]): Promise<OfflineFilesSummary> {
@@ -52,4 +55,21 @@ export async function getStoredFilesFromOfflineFilesObject(
     const stored = offline > 0 ? await ignoreErrors(getStoredFiles(folderPath), []) : [];
 
     return [...online.map(file => ({ ...file })), ...stored];
+}
+
+export async function uploadStoredFiles(
+    { online = [], offline = 0 }: Partial<OfflineFilesSummary>,
+    folder: string,
+    component: string,
+    componentId: string | number,
+    siteId: string,
+): Promise<number> {
+    const path = `${CoreFile.getUnsentFolder(siteId)}/${folder}`;
+    const files = await getStoredFilesFromOfflineFilesObject({ online, offline }, path);
+
+    if (files.length < online.length + offline) {
+        throw new CoreOutdatedWorkError(Translate.instant('core.filenotfound'));
+    }
+
+    return uploadOrReuploadFiles(files, component, componentId, siteId);
 }
