@@ -4,15 +4,16 @@ import { CoreFile } from '@core/services/file';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useFilepool } from '../../../testing/unit/filepool';
 import { PRIVATE_FILES_SITE_SCHEMA } from './database/uploads';
-import { AddonPrivateFilesUploads } from './uploads';
+import { AddonPrivateFilesUploads, AddonPrivateFilesUploadsProvider } from './uploads';
 
 describe('files on their way to the site', () => {
     const upload = vi.fn();
     const transfer = { upload, onProgress: vi.fn(), abort: vi.fn() };
-    const { server } = useFilepool([
+    const pool = useFilepool([
         { provide: CoreFileTransfer, useValue: { create: () => transfer } },
         { provide: CORE_SITE_SCHEMAS, useValue: [FILE_UPLOADER_SITE_SCHEMA, PRIVATE_FILES_SITE_SCHEMA], multi: true },
     ]);
+    const { server } = pool;
     let onSite: { filename: string; filesize: number }[];
     let refusal: object | undefined;
 
@@ -60,6 +61,16 @@ describe('files on their way to the site', () => {
         await add('b.mp3', true);
         await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
         expect(getSentName()).toBe('b.mp3');
+    });
+
+    it('are still there when the app ended as they were added', async () => {
+        await CoreFile.writeFile(`${CoreFile.getUnsentFolder(pool.siteId)}/private-files/7/d.mp3`, 'sound');
+        const [row, ...others] = await new AddonPrivateFilesUploadsProvider().getAll();
+        expect([row.name, others]).toEqual(['d.mp3', []]);
+
+        await AddonPrivateFilesUploads.retry(row);
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        expect(getSentName()).toBe('d.mp3');
     });
 
     it('can be taken back while they are sent', async () => {

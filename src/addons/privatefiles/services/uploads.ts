@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { Subject } from 'rxjs';
 import type { Outbox } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import type { CoreSite } from '@core/classes/site/site';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
@@ -48,6 +49,9 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
     /** Tells that the site has more files. */
     readonly arrivals = new Subject<void>();
 
+    /** Whether it was looked for lost files since the app was started, by account. */
+    private readonly searches = new Map<string, Promise<void>>();
+
     /** The one that is being sent. */
     private current?: { id: number; part: number; cancel: AbortController };
 
@@ -58,6 +62,9 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
     /** The files that wait, oldest first. */
     async getAll(siteId?: string): Promise<UploadRow[]> {
         const site = await CoreSites.getSite(siteId);
+        const search = this.searches.get(site.getId()) ?? ignoreErrors(findLost(site));
+        this.searches.set(site.getId(), search);
+        await search;
 
         return site.getDb().getRecords(UPLOADS_TABLE, { userid: site.getUserId() ?? 0 }, 'timecreated');
     }
@@ -165,8 +172,35 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
 
 export const AddonPrivateFilesUploads = makeSingleton(AddonPrivateFilesUploadsProvider);
 
+/** The app may have ended when a file was in its folder, and before its row was stored. Then the user is asked. */
+async function findLost(site: CoreSite): Promise<void> {
+    const siteId = site.getId();
+    const db = site.getDb();
+    const folders = await CoreFile.getDirectoryContents(getRoot(siteId));
+    const rows = await db.getAllRecords<UploadRow>(UPLOADS_TABLE);
+    const lost = folders
+        .map(({ name }) => Number(name))
+        .filter(time => !rows.some(({ timecreated }) => timecreated === time));
+
+    for (const timecreated of lost) {
+        const [file] = await CoreFileUploader.getStoredFiles(getFolder({ timecreated }, siteId));
+
+        if (file) {
+            await db.insertRecord(UPLOADS_TABLE, {
+                timecreated,
+                userid: site.getUserId() ?? 0,
+                name: file.name,
+                replaces: 0,
+                problem: Translate.instant('addon.privatefiles.heldback'),
+            } satisfies UploadRow);
+        }
+    }
+}
+
+const getRoot = (siteId: string): string => `${CoreFile.getUnsentFolder(siteId)}/private-files`;
+
 function getFolder({ timecreated }: Pick<UploadRow, 'timecreated'>, siteId: string): string {
-    return `${CoreFile.getUnsentFolder(siteId)}/private-files/${timecreated}`;
+    return `${getRoot(siteId)}/${timecreated}`;
 }
 
 async function getFile(row: UploadRow, siteId: string): Promise<FileEntry> {
