@@ -409,6 +409,15 @@ describe('Work on assignments that waits', () => {
         },
     );
 
+    test('A grade for an earlier attempt is not looked for among those for the last ones', async () => {
+        const { answer } = network;
+        const list = [{ userid: STUDENT, attemptnumber: 1, timemodified: 1000 }];
+        server.functions['mod_assign_get_grades'] = () => ({ assignments: [{ assignmentid: ASSIGN, grades: list }] });
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body: [] } : answer(request);
+        expect(await grade(STUDENT, 70)).toBe(true);
+    });
+
     test('A form that was only opened elsewhere takes nothing away', async () => {
         await offline(() => write('From the train'));
         onSite.timemodified = 500;

@@ -6,7 +6,11 @@ import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
+import {
+    AddonModAssignSubmissionStatusValues,
+    ASSIGN_LAST_ATTEMPT,
+    ASSIGN_PLUGIN_SUBTYPES,
+} from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
@@ -319,7 +323,11 @@ async function checkGradeArrival(row: StoredGrade, sentAt: number, siteId: strin
     const options = { cmId: assign.cmid, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
     const grades = await ignoreRefusal(AddonModAssign.getAssignmentGrades(assign.id, options));
     const own = grades?.filter(({ userid }) => userid === row.userid) ?? [];
-    if (grades && row.grade >= 0 && own.every(({ timemodified }) => timemodified < sentAt - CLOCK_TOLERANCE)) {
+    // It has the last attempts only.
+    const isOfEarlier =
+        row.attemptnumber !== ASSIGN_LAST_ATTEMPT && own.some(({ attemptnumber }) => attemptnumber > row.attemptnumber);
+    const isOld = own.every(({ timemodified }) => timemodified < sentAt - CLOCK_TOLERANCE);
+    if (grades && row.grade >= 0 && !isOfEarlier && isOld) {
         throw new CoreError('The site does not have the grade.');
     }
 }
