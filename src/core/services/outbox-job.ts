@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { WaitingRows } from '@core/classes/outbox/outbox';
 import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { hasWaitingRows } from '@core/classes/outbox/rows';
+import { getBegunTables, hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
@@ -137,10 +137,14 @@ export class CoreOutboxJobService implements CronHandler {
 
     private async sendWork(siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
+        // The user may have taken back what the site has got.
+        const begun = await getBegunTables(db);
 
         await allPromises(
             this.works.map(async ({ rows, loadSender }) => {
-                const waits = await Promise.all(rows.map(places => hasWaitingRows(db, places)));
+                const waits = await Promise.all(
+                    rows.map(async places => begun.includes(places.table) || hasWaitingRows(db, places)),
+                );
 
                 if (waits.includes(true)) {
                     // Also what belongs to an item that was sent a minute ago.

@@ -3,7 +3,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
+import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -77,7 +77,9 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
         }
 
-        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts }, siteId);
+        // The site may have it from a version that was sent before.
+        const id = AddonCalendarSync.siteIds.get(row.id) ?? row.id;
+        const event = await AddonCalendar.submitEventOnline({ ...row, ...texts, id }, siteId);
         if (row.id > 0) {
             return { event };
         }
@@ -91,7 +93,7 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
     change: async (row, siteId, id) => ({ event: await AddonCalendar.submitEventOnline({ ...row, id }, siteId) }),
     takeBack: ({ name, repeat }, siteId, id) => AddonCalendarOffline.markDeleted(id, name, !!repeat, siteId),
 
-    async isOnSite(row, siteId, lastId) {
+    async isOnSite(row, siteId, lastId, since) {
         if (row.id > 0) {
             await AddonCalendar.invalidateEvent(row.id, siteId);
             const event = await AddonCalendar.getEventById(row.id, siteId);
@@ -112,7 +114,12 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             siteId,
         );
         const found = events.find(
-            event => event.id > lastId && isAtSameTime(event, row) && (!event.userid || event.userid === row.userid),
+            event =>
+                event.id > lastId &&
+                // Somebody may write it although it has long been there.
+                (event.timemodified ?? since) >= since - CLOCK_TOLERANCE &&
+                isAtSameTime(event, row) &&
+                (!event.userid || event.userid === row.userid),
         );
 
         if (found) {

@@ -221,6 +221,43 @@ describe('AddonCalendar', () => {
         expect(onSite.map(({ name }) => name)).toEqual(['Old', 'Twice']);
     });
 
+    it('deletes a new event whose change still waits', async () => {
+        const { answer } = network;
+        const isSubmitted = ({ body }: Parameters<typeof answer>[0]): boolean =>
+            body['wsfunction'] === 'core_calendar_submit_create_update_form';
+        setOnline(false);
+        const { id } = (await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }))).event;
+        setOnline(true);
+        network.answer = async request => {
+            if (isSubmitted(request)) {
+                network.answer = other => (isSubmitted(other) ? undefined : answer(other));
+                await AddonCalendarOffline.saveEvent(id, makeForm({ name: 'Twice' }));
+            }
+
+            return answer(request);
+        };
+        await expect(AddonCalendarSync.syncEvents()).rejects.toThrow();
+        expect(onSite.map(({ name }) => name)).toEqual(['Old', 'Once']);
+
+        network.answer = answer;
+        await AddonCalendar.deleteEvent(id, 'Twice');
+        await AddonCalendarSync.syncEvents();
+        expect(onSite.map(({ name }) => name)).toEqual(['Old']);
+        expect(await AddonCalendarOffline.hasOfflineData()).toBe(false);
+    });
+
+    it('leaves an event alone that has long been there when the same is taken back that never arrived', async () => {
+        const { answer } = network;
+        network.answer = request =>
+            request.body['wsfunction'] === 'core_calendar_submit_create_update_form' ? undefined : answer(request);
+        const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Old' }));
+        await AddonCalendar.deleteEvent(event.id, 'Old');
+
+        network.answer = answer;
+        await AddonCalendarSync.syncEvents();
+        expect(onSite.map(({ name }) => name)).toEqual(['Old']);
+    });
+
     it('lets people write events while nobody can ask which kinds they may write', async () => {
         const { answer } = network;
         network.answer = () => undefined;

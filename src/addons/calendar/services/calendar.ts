@@ -409,8 +409,11 @@ export class AddonCalendarProvider {
     /** @returns Whether the site has deleted it. If not, it does so later. */
     async deleteEvent(eventId: number, name: string, deleteAll = false, siteId?: string): Promise<boolean> {
         const id = AddonCalendarSync.siteIds.get(eventId) ?? eventId;
+        if (eventId < 0) {
+            // Also when the site has got it: it may have been changed since.
+            await AddonCalendarOffline.deleteEvent(eventId, siteId);
+        }
         if (id < 0) {
-            await AddonCalendarOffline.deleteEvent(id, siteId);
             await this.deleteLocalEvent(id, siteId);
 
             return true;

@@ -3,7 +3,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { findSent } from '@core/classes/outbox/same-text';
+import { CLOCK_TOLERANCE, findSent } from '@core/classes/outbox/same-text';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -19,8 +19,8 @@ import {
 import { AddonMessages, AddonMessagesProvider } from './messages';
 import type { ConversationMessage, SentMessage, StoredConversation } from './types';
 
-/** How much the site's time on the device may be wrong, in seconds. */
-const CLOCK_TOLERANCE = 600;
+/** A message is taken back from all, or not at all: what others read must not be hidden from its writer. */
+const DELETE_FOR_ALL = 'core_message_delete_message_for_all_users';
 
 export interface MessagesSyncResult extends SyncResult {
     /** The site's record of what was sent last. */
@@ -58,7 +58,8 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
         return find(messages, text, since, lastId);
     },
 
-    takeBack: (_row, siteId, id) => takeBack(id, siteId),
+    takeBackFunction: DELETE_FOR_ALL,
+    takeBack: (_row, siteId, id) => AddonMessages.deleteMessageForAllOnline(id, undefined, siteId),
 };
 
 /** First messages to people, and all messages on older sites. */
@@ -89,7 +90,8 @@ export const MESSAGES_TO_USERS: Outbox<OfflineMessageRow, MessagesSyncResult> = 
         return find(messages, smallmessage, since, lastId);
     },
 
-    takeBack: (_row, siteId, id) => takeBack(id, siteId),
+    takeBackFunction: DELETE_FOR_ALL,
+    takeBack: (_row, siteId, id) => AddonMessages.deleteMessageForAllOnline(id, undefined, siteId),
 };
 
 /** Sends the messages that wait, those of a conversation one after the other. */
@@ -198,12 +200,3 @@ const find = (
         { html, time },
         lastId,
     );
-
-/** From all, or not at all: what others read must not be hidden from its writer. */
-async function takeBack(id: number, siteId: string): Promise<void> {
-    const site = await CoreSites.getSite(siteId);
-
-    if (site.wsAvailable('core_message_delete_message_for_all_users')) {
-        await AddonMessages.deleteMessageForAllOnline(id, undefined, siteId);
-    }
-}

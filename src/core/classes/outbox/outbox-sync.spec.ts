@@ -419,6 +419,82 @@ describe('work that waits to be sent', () => {
             expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
         });
 
+        test('What was taken back goes from the site also when nothing else waits', async () => {
+            const job = new CoreOutboxJobService();
+            const loadSender = async () => Object.assign(new TalkSync(), { outboxes: [pages] });
+            // Registered, it would go on by itself.
+            job['works'].push({ rows: [{ table: 'posts' }], loadSender });
+            isCut = true;
+            await write('First');
+            await syncAll();
+            await takeBack();
+
+            isCut = false;
+            await job.execute();
+            expect(records).toEqual([undefined]);
+            expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
+        });
+
+        test('Changed after it got lost, it doesn’t take the place of another that says what it said', async () => {
+            const notes: Outbox<Post> = {
+                ...pages,
+                isOrdered: false,
+                send: async () => cut(),
+                isOnSite: async (...question) => {
+                    await new Promise(resolve => setTimeout(resolve, 50));
+
+                    return pages.isOnSite?.(...question);
+                },
+            };
+            const send = (): Promise<unknown> =>
+                Object.assign(new TalkSync(), { outboxes: [notes] })
+                    .syncItem(5)
+                    .catch(() => undefined);
+            await write('First');
+            await send();
+            await write('Second');
+            await write('First', 2);
+
+            notes.send = pages.send;
+            await send();
+            expect([...records].sort()).toEqual(['First', 'Second']);
+        });
+
+        test('Older sites, which can’t change it, get each version once', async () => {
+            pages.changeFunction = 'not_there';
+            isCut = true;
+            await write('First');
+            await syncAll();
+            await write('Second');
+            await syncAll();
+            await syncAll();
+
+            expect([records, await getWaiting()]).toEqual([['First', 'Second'], []]);
+            delete pages.changeFunction;
+        });
+
+        test('By what earlier versions of the app have noted, it is found on the site, and nothing is taken back', async () => {
+            const { isOnSite } = pages;
+            const { clock } = await CoreSites.getSite(siteId);
+            vi.spyOn(clock, 'now').mockImplementation(() => Date.now() - 3_600_000);
+            pages.isOnSite = async (...question) =>
+                question[3] * 1000 > clock.now() + 60_000 ? undefined : isOnSite?.(...question);
+            records = ['First', 'Before'];
+            for (const row of [await write('First'), { topic: 5, created: 2, content: 'Before' }]) {
+                // By the device's clock.
+                await db.insertRecord('sync', {
+                    component: 'sending posts',
+                    id: JSON.stringify(row),
+                    time: Date.now(),
+                });
+            }
+
+            await syncAll();
+            expect([records, await getWaiting()]).toEqual([['First', 'Before'], []]);
+            expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
+            pages.isOnSite = isOnSite;
+        });
+
         test('The site’s version stays when it refuses the change, which can be sent by itself then', async () => {
             const { change } = pages;
             whileSending = () => write('Second');

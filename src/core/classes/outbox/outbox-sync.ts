@@ -10,17 +10,19 @@ import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
+import type { CoreSite } from '../site/site';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
 import {
     type Beginning,
     followsVersions,
     forgetBeginning,
+    forgetReplaced,
     getBeginnings,
     getBegunRows,
     getOtherVersions,
@@ -152,7 +154,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
     /** Sends all that waits in an account, except for items that are being edited. */
     async syncSite(siteId: string, force = false): Promise<void> {
-        const rows = await this.getRows(siteId);
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.executeBatch(this.outboxes.filter(outbox => !followsVersions(outbox)).map(forgetReplaced));
+
+        const rows = [...(await this.getRows(siteId)), ...(await this.getTakenBack(siteId))];
         const syncIds = new Set(rows.map(({ item }) => item.syncId));
 
         await allPromises(
@@ -414,8 +419,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
 
         const { lastId, since } = await getSentIds(db, outbox, String(item.syncId));
+        const isGone = !(await isWaiting(db, outbox, row));
         const ask = (id: number): Promise<boolean | number | undefined> =>
-            askSite(outbox.isOnSite?.(row, siteId, id, beginning.time / 1000));
+            askSite(outbox.isOnSite?.(row, siteId, id, beginning.time / 1000, isGone));
         let found = await ask(lastId);
 
         // Others that say the same.
@@ -449,40 +455,67 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         row: object,
         siteId: string,
     ): Promise<Beginning | undefined> {
-        const begun = outbox.isOnSite ? await getBeginnings(await CoreSites.getSiteDb(siteId), outbox) : [];
+        const site = await CoreSites.getSite(siteId);
+        const begun = outbox.isOnSite ? await getBeginnings(site.getDb(), outbox) : [];
+        const beginning = begun.find(other => JSON.stringify(other.row) === JSON.stringify(row));
 
-        return begun.find(beginning => JSON.stringify(beginning.row) === JSON.stringify(row));
+        // Earlier versions of the app have noted the device's time.
+        return beginning && !beginning.start && !beginning.newId
+            ? { ...beginning, time: beginning.time - Date.now() + site.clock.now() }
+            : beginning;
     }
 
-    /** Takes from the site what it has got although the user had taken it back by then. Another time, when that fails. */
+    /** What the site may have although the user has taken it back. */
+    private async getTakenBack(siteId: string): Promise<WaitingRow<Result>[]> {
+        const site = await CoreSites.getSite(siteId);
+        const lists = await Promise.all(
+            (this.outboxes as readonly Outbox<object, Result>[]).filter(followsVersions).map(async outbox => {
+                const begun = await getBeginnings(site.getDb(), outbox);
+                const rows = begun.length ? await site.getDb().getAllRecords<object>(outbox.table) : [];
+
+                return begun
+                    .filter(({ row }) => !rows.some(other => isSameRow(row, other) || outbox.isVersionOf?.(other, row)))
+                    .map(({ row }) => ({ outbox, row, item: outbox.getItem(row) }));
+            }),
+        );
+
+        return lists.flat().filter(({ item }) => isOwn(item, site));
+    }
+
+    /** Takes it from the site as well. Another time, when that fails. */
     private async takeBackSent(syncId: string | number, siteId: string): Promise<void> {
-        const db = await CoreSites.getSiteDb(siteId);
-
-        for (const outbox of (this.outboxes as readonly Outbox<object, Result>[]).filter(followsVersions)) {
-            const begun = await getBeginnings(db, outbox);
-            const rows = begun.length ? await db.getAllRecords<object>(outbox.table) : [];
-            const gone = begun.filter(
-                ({ row }) =>
-                    outbox.getItem(row).syncId === syncId &&
-                    !rows.some(other => isSameRow(row, other) || outbox.isVersionOf?.(other, row)),
-            );
-
-            for (const { row } of gone) {
-                await ignoreErrors(this.takeBackOne(outbox, row, siteId));
+        for (const waiting of (await this.getTakenBack(siteId)).filter(({ item }) => item.syncId === syncId)) {
+            try {
+                await this.takeBackOne(waiting, siteId);
+            } catch (error) {
+                if (isWithoutAnswer(error)) {
+                    return;
+                }
             }
         }
     }
 
-    private async takeBackOne(outbox: Outbox<object, Result>, row: object, siteId: string): Promise<void> {
-        const found = await this.findSentBefore({ outbox, row, item: outbox.getItem(row) }, siteId);
+    private async takeBackOne(waiting: WaitingRow<Result>, siteId: string): Promise<void> {
+        const { outbox, row } = waiting;
+        const site = await CoreSites.getSite(siteId);
+        const beginning = await this.getBeginning(outbox, row, siteId);
 
-        if (found?.newId) {
-            await askSite(outbox.takeBack?.(row, siteId, found.newId));
+        // Earlier versions of the app have left such marks also of rows that were sent in other words since.
+        if ((beginning?.start ?? beginning?.newId) && outbox.takeBack && hasFunction(site, outbox.takeBackFunction)) {
+            const found = await this.findSentBefore(waiting, siteId);
+
+            try {
+                await (found?.newId && outbox.takeBack(row, siteId, found.newId));
+            } catch (error) {
+                if (isPassingTrouble(error)) {
+                    throw error;
+                }
+            }
         }
-        await forgetBeginning(await CoreSites.getSiteDb(siteId), outbox, row);
+        await forgetBeginning(site.getDb(), outbox, row);
     }
 
-    /** Those that were sent before, and may be on the site. */
+    /** Those that were sent before, perhaps in other words, and may be on the site. */
     private async findBegun(
         outbox: Outbox<object, Result>,
         rows: WaitingRow<Result>[],
@@ -491,7 +524,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const begun = outbox.isOnSite ? await getBegunRows(await CoreSites.getSiteDb(siteId), outbox) : [];
         const marks = new Set(begun.map(row => JSON.stringify(row)));
 
-        return rows.filter(({ row }) => marks.has(JSON.stringify(row)));
+        return rows.filter(
+            ({ row }) => marks.has(JSON.stringify(row)) || begun.some(earlier => outbox.isVersionOf?.(row, earlier)),
+        );
     }
 
     private async sendUnlessKnown(
@@ -502,7 +537,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const { outbox, row } = waiting;
         const site = await CoreSites.getSite(siteId);
         const known = await this.findSentBefore(waiting, siteId);
-        const others = await getOtherVersions(site.getDb(), outbox, row);
+        const others = hasFunction(site, outbox.changeFunction)
+            ? await getOtherVersions(site.getDb(), outbox, row)
+            : [];
 
         // One that came later may have taken its place.
         if (known && !(known.newId && others.length)) {
@@ -554,7 +591,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             ),
         );
 
-        return lists.flat().filter(({ item }) => item.userId === undefined || item.userId === site.getUserId());
+        return lists.flat().filter(({ item }) => isOwn(item, site));
     }
 
     private getDeliveries(syncId: string | number, siteId: string): Delivery[] {
@@ -573,6 +610,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return CoreSync.isBlocked(this.blockedComponent ?? this.component, syncId, siteId);
     }
 }
+
+const isOwn = ({ userId }: OutboxItem, site: CoreSite): boolean => userId === undefined || userId === site.getUserId();
+
+const hasFunction = (site: CoreSite, name?: string): boolean => !name || site.wsAvailable(name);
 
 /** A site that refuses a question has not yet said anything about the work itself. */
 async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undefined> {

@@ -82,8 +82,15 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      *
      * @param lastId Only a higher id can be the row's: the others were confirmed. People write the same again and again.
      * @param since When the site can have got it at the earliest, in seconds of the site.
+     * @param isGone Whether the user has changed it since, or taken it back: its files are others now, or gone.
      */
-    isOnSite?(row: Row, siteId: string, lastId: number, since: number): Promise<boolean | number | undefined>;
+    isOnSite?(
+        row: Row,
+        siteId: string,
+        lastId: number,
+        since: number,
+        isGone: boolean,
+    ): Promise<boolean | number | undefined>;
 
     /**
      * For what is new on the site: whether the user has made the row out of an earlier one. The site may have got that already,
@@ -94,8 +101,14 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     /** Sends a row in place of what the site has of it under an id. */
     change?(row: Row, siteId: string, id: number): Promise<Partial<Result> | void>;
 
+    /** The site's function for that, where older sites lack it: they get the row as another one. */
+    changeFunction?: string;
+
     /** The site has got a row that the user had taken back by then: it goes there as well. */
     takeBack?(row: Row, siteId: string, id: number): Promise<unknown>;
+
+    /** The site's function for that, where older sites lack it: there it stays. */
+    takeBackFunction?: string;
 
     /**
      * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited.

@@ -13,7 +13,7 @@ export interface Beginning<Row extends object = object> {
     /** What time it was on the site at the least before it was sent. In milliseconds. */
     time: number;
 
-    /** The start of the app that has sent it. */
+    /** The start of the app that has sent it. Earlier versions of the app haven't noted it. */
     start?: number;
 
     /** Under which the site has it, though the user has changed it, or taken it back, on its way. */
@@ -98,6 +98,20 @@ export async function getOtherVersions(db: SQLiteDB, outbox: AnyOutbox, row: obj
     return isVersion
         ? (await getBeginnings(db, outbox)).filter(({ row: other }) => !isSameRow(other, row) && isVersion(row, other))
         : [];
+}
+
+/** The tables of rows that the site may have, also when these are gone by now. */
+export async function getBegunTables(db: SQLiteDB): Promise<string[]> {
+    const name = getMarkName({ table: '' });
+    const marks = await db.getRecordsSelect<{ component: string }>(
+        SYNC_TABLE_NAME,
+        'substr(component, 1, ?) = ?',
+        [name.length, name],
+        '',
+        'DISTINCT component',
+    );
+
+    return marks.map(({ component }) => component.slice(name.length));
 }
 
 export async function forgetBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
@@ -191,16 +205,7 @@ export async function settleRow(
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
         [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
         ...earlier.map(version => forgetMark(outbox, version.row)),
-        ...(followsVersions(outbox)
-            ? []
-            : [
-                  // With the marks of rows that the user has replaced, once nothing waits any more.
-                  [
-                      `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
-                      AND (id = ? OR NOT EXISTS (SELECT 1 FROM ${table} WHERE ${outbox.where ?? '1'}))`,
-                      [mark, JSON.stringify(row)],
-                  ] satisfies SqlStatement,
-              ]),
+        ...(followsVersions(outbox) ? [] : [forgetMark(outbox, row), forgetReplaced(outbox)]),
         ...(newId ? rememberSent(`sent ${table}`, syncId, newId, mark) : []),
     ]);
 
@@ -235,6 +240,13 @@ function settleMark(
         : [forgetMark(outbox, row)];
 }
 
+/** Removes the marks of rows that the user has replaced or taken back, once nothing waits any more. */
+export const forgetReplaced = (outbox: AnyOutbox): SqlStatement => [
+    `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
+    AND NOT EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${outbox.where ?? '1'})`,
+    [getMarkName(outbox)],
+];
+
 const forgetMark = (outbox: AnyOutbox, row: object): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`,
     [getMarkName(outbox), JSON.stringify(row)],
@@ -261,6 +273,6 @@ function toText(value: unknown): string {
     return typeof value === 'boolean' ? String(Number(value)) : String(value ?? '');
 }
 
-function getMarkName({ table }: WaitingRows): string {
+function getMarkName({ table }: Pick<WaitingRows, 'table'>): string {
     return `sending ${table}`;
 }

@@ -3,7 +3,7 @@ import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 
 /** How much the site's time on the device may be wrong, in seconds. */
-const CLOCK_TOLERANCE = 600;
+export const CLOCK_TOLERANCE = 600;
 
 interface Text {
     html: string;

@@ -73,7 +73,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         return newId ? { newId } : {};
     },
 
-    async isOnSite(row, siteId, lastId, since) {
+    async isOnSite(row, siteId, lastId, since, isGone) {
         const { action, dataid } = row;
 
         if (action === 'add') {
@@ -99,7 +99,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 {
                     html: await describeValues(row, siteId),
                     time: since,
-                    files: await readFiles(row, siteId),
+                    files: isGone ? undefined : await readFiles(row, siteId),
                 },
                 lastId,
             );

@@ -50,6 +50,10 @@ describe('What people write in forums', () => {
         AddonModForum.replyPost({ ...common, postid, discussionid: DISCUSSION, message, files });
     const start = (message: string, groupIds: number[]): Promise<NewDiscussions> =>
         AddonModForum.addNewDiscussion({ ...common, message, options: { discussionsubscribe: true } }, groupIds);
+    const discard = async (): Promise<void> => {
+        const [row] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);
+        await AddonModForumOffline.delete(row);
+    };
     const syncReplies = () => AddonModForumSync.syncItem(AddonModForumSync.getDiscussionSyncId(DISCUSSION));
 
     beforeAll(async () => {
@@ -75,10 +79,11 @@ describe('What people write in forums', () => {
                 return { status: true };
             },
             mod_forum_get_discussion_posts: () => ({
-                posts: sent.map(({ parent, message }, index) => ({
+                posts: sent.map(({ parent, message, options }, index) => ({
                     id: index + 1,
                     parentid: parent,
                     message: `<p>${message}</p>`,
+                    attachments: 'attachmentsid' in options ? [{ filename: 'bird.txt', filesize: 5 }] : [],
                     author: { id: ME, fullname: 'Ana' },
                     timecreated: Math.round(Date.now() / 1000),
                 })),
@@ -128,28 +133,50 @@ describe('What people write in forums', () => {
     });
 
     test.each([
-        { becomes: 'changed', act: () => offline(() => reply('Hello')), expected: 'Hello' },
+        { becomes: 'changed', act: () => offline(() => reply('Hello', [], 9)), expected: ['Hello'] },
+        { becomes: 'deleted', act: () => discard(), expected: ['Deleted'] },
         {
             becomes: 'deleted',
             act: async () => {
-                const [row] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);
-                await AddonModForumOffline.delete(row);
+                sent.push({ parent: 1, message: 'Hi Ana', options: {} });
+                await discard();
             },
-            expected: 'Deleted',
+            // The answer of somebody else would be gone as well.
+            expected: ['Helo', 'Hi Ana'],
         },
-    ])('A reply that is $becomes on its way is so on the site', async ({ act, expected }) => {
-        await offline(() => reply('Helo'));
-        network.answer = async request => {
-            const answer = server.answer(request);
-            if (request.body['wsfunction'] === 'mod_forum_add_discussion_post') {
-                await act();
-            }
+    ])(
+        'A reply that is $becomes on its way is so on the site, unless it is answered: $expected',
+        async ({ act, expected }) => {
+            await offline(() => reply('Helo', [], 9));
+            network.answer = async request => {
+                const answer = server.answer(request);
+                if (request.body['wsfunction'] === 'mod_forum_add_discussion_post') {
+                    await act();
+                }
 
-            return answer;
+                return answer;
+            };
+            await syncReplies();
+            expect(sent.map(({ message }) => message)).toEqual(expected);
+            expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
+        },
+    );
+
+    test.each([
+        { becomes: 'changed', act: () => offline(() => reply('Hello', [], 9)), expected: 'Hello' },
+        { becomes: 'deleted', act: () => discard(), expected: 'Deleted' },
+    ])('So is one with a file that is $becomes after its receipt got lost', async ({ act, expected }) => {
+        network.answer = request => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === 'mod_forum_add_discussion_post' ? undefined : answer;
         };
+        expect(await reply('Helo', [await CoreFile.writeFile('tmp/bird.txt', 'tweet')], 9)).toBe(false);
+        await act();
+
+        network.answer = server.answer;
         await syncReplies();
         expect(sent.map(({ message }) => message)).toEqual([expected]);
-        expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
     });
 
     test('A discussion for several groups is started in each, whatever becomes of the others', async () => {

@@ -24,6 +24,9 @@ import { AddonModForum, type PostOptions } from './forum';
 import { AddonModForumOffline, getFilesFolder, readOptions } from './forum-offline';
 import type { ForumPostRecord } from './types';
 
+const UPDATE_POST = 'mod_forum_update_discussion_post';
+const DELETE_POST = 'mod_forum_delete_post';
+
 export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     table: DISCUSSIONS_TABLE,
     getItem: row => ({
@@ -64,8 +67,19 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     },
 
     isVersionOf: (row, { timecreated, groupid }) => row.timecreated === timecreated && row.groupid === groupid,
-    change: async (row, siteId, id) => changePost(row, await readFirstPost(id, siteId), siteId),
-    takeBack: async (_row, siteId, id) => AddonModForum.deletePost(await readFirstPost(id, siteId), siteId),
+    changeFunction: UPDATE_POST,
+    takeBackFunction: DELETE_POST,
+
+    async change(row, siteId, id) {
+        const first = (await readPosts(id, siteId)).find(isFirst);
+        if (!first) {
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
+
+        await changePost(row, first, siteId);
+    },
+
+    takeBack: (_row, siteId, id) => takeBack(id, isFirst, siteId),
 };
 
 export const REPLIES: Outbox<ForumOfflineReplyRow> = {
@@ -84,7 +98,7 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
         return { newId: await AddonModForum.replyPostOnline(postid, discussionid, subject, message, options, siteId) };
     },
 
-    async isOnSite(row, siteId, lastId, since) {
+    async isOnSite(row, siteId, lastId, since, isGone) {
         const { posts } = await AddonModForum.getDiscussionPosts(row.discussionid, {
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
             siteId,
@@ -99,7 +113,7 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
                 })),
             {
                 ...{ html: row.message, time: since },
-                files: await AddonModForumOffline.getFiles(row, siteId),
+                files: isGone ? undefined : await AddonModForumOffline.getFiles(row, siteId),
             },
             lastId,
         );
@@ -108,16 +122,10 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
     // Somebody has one reply to a post that waits.
     isVersionOf: (row, { postid }) => row.postid === postid,
 
-    async change(row, siteId, id) {
-        const { discussionid, message } = row;
-        const site = await CoreSites.getSite(siteId);
-
-        return AddonModForum.isUpdatePostAvailable(site)
-            ? changePost(row, { id, discussionid, message }, siteId)
-            : REPLIES.send(row, siteId);
-    },
-
-    takeBack: ({ discussionid }, siteId, id) => AddonModForum.deletePost({ id, discussionid }, siteId),
+    changeFunction: UPDATE_POST,
+    takeBackFunction: DELETE_POST,
+    change: (row, siteId, id) => changePost(row, { id, ...row }, siteId),
+    takeBack: ({ discussionid }, siteId, id) => takeBack(discussionid, post => post.id === id, siteId),
 };
 
 /** Sends what people have written in forums. */
@@ -191,15 +199,26 @@ function getItem(row: ForumOfflineDiscussionRow | ForumOfflineReplyRow): Omit<Ou
     };
 }
 
-async function readFirstPost(discussionId: number, siteId: string): Promise<ForumPostRecord> {
+async function readPosts(discussionId: number, siteId: string): Promise<ForumPostRecord[]> {
     const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
-    const { posts } = await AddonModForum.getDiscussionPosts(discussionId, options);
-    const first = posts.find(({ parentid }) => !parentid);
-    if (!first) {
-        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
-    }
 
-    return first;
+    return (await AddonModForum.getDiscussionPosts(discussionId, options)).posts;
+}
+
+const isFirst = ({ parentid }: ForumPostRecord): boolean => !parentid;
+
+/** Deletes a post that nobody has answered yet: the answers would go with it. */
+async function takeBack(
+    discussionId: number,
+    isWanted: (post: ForumPostRecord) => boolean,
+    siteId: string,
+): Promise<void> {
+    const posts = await readPosts(discussionId, siteId);
+    const post = posts.find(isWanted);
+
+    if (post && !posts.some(({ parentid }) => parentid === post.id)) {
+        await AddonModForum.deletePost(post, siteId);
+    }
 }
 
 async function changePost(

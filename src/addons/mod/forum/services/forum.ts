@@ -500,8 +500,8 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_delete_post');
     }
 
-    isUpdatePostAvailable(site = CoreSites.getCurrentSite()): boolean {
-        return !!site?.wsAvailable('mod_forum_update_discussion_post');
+    isUpdatePostAvailable(): boolean {
+        return !!CoreSites.getCurrentSite()?.wsAvailable('mod_forum_update_discussion_post');
     }
 
     // What else the user does.

@@ -50,7 +50,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         return { newId };
     },
 
-    async isOnSite(row, siteId, lastId, since) {
+    async isOnSite(row, siteId, lastId, since, isGone) {
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         const entries = await readBackTo(
             since,
@@ -75,13 +75,15 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
             {
                 html: CoreTextUtils.escapeHTML(row.concept) + row.definition,
                 time: since,
-                files: await AddonModGlossaryOffline.getFiles(row, siteId),
+                files: isGone ? undefined : await AddonModGlossaryOffline.getFiles(row, siteId),
             },
             lastId,
         );
     },
 
     isVersionOf: (row, { timecreated }) => row.timecreated === timecreated,
+    changeFunction: 'mod_glossary_update_entry',
+    takeBackFunction: 'mod_glossary_delete_entry',
 
     async change(row, siteId, id) {
         const { glossaryid, concept, definition } = row;

@@ -45,6 +45,7 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
         );
     },
 
+    takeBackFunction: 'core_comment_delete_comments',
     takeBack: (row, siteId, id) => CoreComments.deleteCommentsOnline([id], row, siteId),
 };
 
