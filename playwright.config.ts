@@ -6,8 +6,8 @@ export default defineConfig({
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,
-    // Most tests wait for something most of the time.
-    workers: '75%',
+    // A browser keeps two cores busy. With more of them each test takes longer, and all together as long.
+    workers: '50%',
     // For the trace: a test that fails once has failed.
     retries: 1,
     // Slow machines run several browsers at once.

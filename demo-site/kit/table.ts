@@ -17,10 +17,15 @@ export function defineTable<T extends { id: number }>(name: string, seed: (site:
 
 /** The records of one table. They are changed in place. */
 export class Rows<T extends { id: number }> {
+    /** No later record gets the id of a deleted one. */
+    private lastId: number;
+
     constructor(
         readonly name: string,
         public all: T[],
-    ) {}
+    ) {
+        this.lastId = this.getHighestId();
+    }
 
     find(id: number): T | undefined {
         return this.all.find(row => row.id === id);
@@ -48,7 +53,8 @@ export class Rows<T extends { id: number }> {
     }
 
     add(row: Omit<T, 'id'>): T {
-        const added = { ...row, id: Math.max(0, ...this.all.map(({ id }) => id)) + 1 } as T;
+        this.lastId = Math.max(this.lastId, this.getHighestId()) + 1;
+        const added = { ...row, id: this.lastId } as T;
         this.all.push(added);
 
         return added;
@@ -64,5 +70,9 @@ export class Rows<T extends { id: number }> {
     remove(match: Partial<T>): void {
         const removed = new Set(this.where(match));
         this.all = this.all.filter(row => !removed.has(row));
+    }
+
+    private getHighestId(): number {
+        return Math.max(0, ...this.all.map(({ id }) => id));
     }
 }

@@ -107,7 +107,7 @@ export class App {
             servers.keptPart = part;
             await page.evaluate(async () => (await navigator.serviceWorker.ready).active?.postMessage('store-app'));
         }
-        await expect.poll(readPage, { timeout: 60_000 }).toContain(text);
+        await expect.poll(readPage, { timeout: 120_000 }).toContain(text);
     }
 
     /**

@@ -1,5 +1,8 @@
 import { type AfterContentInit, Directive, ElementRef, inject } from '@angular/core';
 
+/** Screen readers find these themselves, not what they are made of. */
+const FIELDS_WITH_ROLE = 'ion-checkbox, ion-radio, ion-toggle';
+
 let labels = 0;
 
 /**
@@ -10,7 +13,7 @@ let labels = 0;
 export class CoreItemLabelDirective implements AfterContentInit {
     private readonly field = inject<ElementRef<HTMLElement & { label?: string }>>(ElementRef).nativeElement;
 
-    /** The label has its text now, and the field isn't drawn yet. */
+    /** The label has its text now. */
     ngAfterContentInit(): void {
         const { field } = this;
         const label = field.closest('ion-item')?.querySelector('ion-label');
@@ -20,12 +23,21 @@ export class CoreItemLabelDirective implements AfterContentInit {
 
         if (field.matches('ion-input, ion-textarea')) {
             label.id ||= `core-item-label-${++labels}`;
-            field.setAttribute('aria-labelledby', label.id);
+            getNamed(field).setAttribute('aria-labelledby', label.id);
         } else {
             // These hide what they are made of, where no id leads out.
-            field.setAttribute('aria-label', getText(label));
+            const named = getNamed(field);
+            named.removeAttribute('aria-labelledby');
+            named.setAttribute('aria-label', getText(label));
         }
     }
+}
+
+/** What the name is for. Most fields hand it on when they are drawn for the first time, which on slow devices they are already. */
+function getNamed(field: HTMLElement): Element {
+    const control = (field.shadowRoot ?? field).querySelector('input, textarea, button, [role="slider"]');
+
+    return control && !field.matches(FIELDS_WITH_ROLE) ? control : field;
 }
 
 function hasName(field: HTMLElement & { label?: string }): boolean {
@@ -33,7 +45,7 @@ function hasName(field: HTMLElement & { label?: string }): boolean {
         !!field.label ||
         !!field.querySelector('[slot="label"]') ||
         field.matches('[aria-label], [aria-labelledby]') ||
-        (field.matches('ion-checkbox, ion-radio, ion-toggle') && !!getText(field))
+        (field.matches(FIELDS_WITH_ROLE) && !!getText(field))
     );
 }
 
