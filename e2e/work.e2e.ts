@@ -26,6 +26,16 @@ const FAULTS: Fault[] = [
     { errorcode: 'locked' },
 ];
 
+/** What has to arrive, and once. */
+interface Written {
+    kind: Kind;
+    /** As it was at first, and changed. The site may have one of them. */
+    versions: string[];
+    /** Of which one has to be there. None when it is doubtful, or was deleted. */
+    expected: string[];
+    isDeleted?: boolean;
+}
+
 class Person {
     /** Where they have been, so that it is on the device. */
     readonly known = new Set<Kind>();
@@ -33,14 +43,16 @@ class Person {
     /** What they did last, where that replaces what was there. Two things, if the app died in the moment of the second. */
     readonly states = new Map<Kind, string[]>();
 
-    /** What they wrote, where each has to arrive, and once. It is doubtful if the app died in that moment. */
-    readonly texts: { kind: Kind; text: string; isDoubtful: boolean }[] = [];
+    /** What they wrote, where each counts. */
+    readonly texts: Written[] = [];
 
     /** What they wrote on their laptop, until the phone has shown it to them. */
     readonly unseen = new Map<Kind, string>();
 
     /** How many refusals they have read since they did the last of a kind. */
     readonly refusals = new Map<Kind, number>();
+
+    hasSession = true;
 
     constructor(
         readonly username: string,
@@ -66,6 +78,7 @@ class Walk implements Hands {
         [2, () => this.restart()],
         [2, () => this.changeClock()],
         [1, () => this.changeAccount()],
+        [1, () => this.endSession()],
     ];
 
     constructor(
@@ -131,7 +144,40 @@ class Walk implements Hands {
             await this.app.setOffline(!isOnline);
         }
         if (preparation) {
-            await this.finish(kind, preparation, this.roll() < 0.2);
+            const isDying = this.roll() < 0.2;
+            await this.finish(kind, preparation, isDying);
+            if (!isDying && this.roll() < 0.4) {
+                await this.revise(kind);
+            }
+        }
+    }
+
+    /** Changes or deletes what was written a moment ago, and may be on its way. */
+    private async revise(kind: Kind): Promise<void> {
+        const { page, person } = this;
+        const isDying = this.roll() < 0.2;
+        const written = person.texts.at(-1);
+        const [old] = written?.versions ?? [];
+        this.text = this.createText();
+        const preparation = written?.kind === kind && (await DEEDS[kind].revise?.(this, old));
+        if (!preparation) {
+            return;
+        }
+
+        const { result, button } = preparation;
+        this.note(`${kind}: ${old}, then ${result || 'deleted'}`);
+        written.versions.push(result);
+        await this.press(button, isDying);
+        if (result) {
+            // Without the site some can't be changed: then the form is still there.
+            written.expected = isDying || (await button.isVisible()) ? [old, result] : [result];
+        } else {
+            written.expected = [];
+            // It may have been on its way, and is shown as the site has it.
+            written.isDeleted =
+                !isDying &&
+                (!(await page.getByText(old).filter({ visible: true }).count()) ||
+                    (await page.getByText('Is deleted as soon as').filter({ visible: true }).count()) > 0);
         }
     }
 
@@ -224,7 +270,20 @@ class Walk implements Hands {
         await this.app.open('/main/more');
         await this.openMenu('Switch account');
         await this.tap(this.page.locator('core-login-sites').getByText(fullName(this.site.users.get(this.person.id))));
-        await this.until('the first page', async () => this.page.url().includes('/main/home'));
+        if (this.person.hasSession) {
+            await this.until('the first page', async () => this.page.url().includes('/main/home'));
+        } else {
+            await this.signInAgain();
+        }
+    }
+
+    private async endSession(): Promise<void> {
+        this.note('the session ends');
+        this.site.sessions.expireTokens();
+        this.people.forEach(person => (person.hasSession = false));
+        await this.repair();
+        await this.page.reload();
+        await this.signInAgain();
     }
 
     // How.
@@ -277,8 +336,12 @@ class Walk implements Hands {
             states.set(kind, isDying ? [...last, result] : [result]);
             refusals.set(kind, isDying ? (refusals.get(kind) ?? 0) : 0);
         } else {
-            texts.push({ kind, text: result, isDoubtful: isDying });
+            texts.push({ kind, versions: [result], expected: isDying ? [] : [result] });
         }
+        await this.press(button, isDying);
+    }
+
+    private async press(button: Locator, isDying: boolean): Promise<void> {
         await this.tap(button);
         if (isDying) {
             return this.restart();
@@ -289,7 +352,7 @@ class Walk implements Hands {
     }
 
     private async expectAllSent(): Promise<void> {
-        const { unseen, username } = this.person;
+        const { texts, unseen, username } = this.person;
         const refused = this.page.locator('page-core-refused-work');
 
         await this.app.open('/main/more/refused-work');
@@ -309,6 +372,10 @@ class Walk implements Hands {
             const own = this.findOnSite(kind).filter(text => text.startsWith('Text '));
             expect(own, `${kind}, sent twice`).toEqual([...new Set(own)]);
         }
+        for (const { kind, versions } of texts) {
+            const own = this.findOnSite(kind).filter(text => versions.includes(text));
+            expect(own.length, `${kind}, there before and after it was changed: ${own.join()}`).toBeLessThan(2);
+        }
     }
 
     /** What is neither on the site nor among the refused work on the device. */
@@ -323,10 +390,14 @@ class Walk implements Hands {
                 !refused.some(line => line.includes(`locked this ${kind}.`)) &&
                 !refusals.get(kind),
         );
+        const isOnSite = (kind: Kind, text: string): boolean =>
+            this.findOnSite(kind).includes(text) && DEEDS[kind].isWhole?.(this.site, text) !== false;
         const lostTexts = KINDS.flatMap(kind => {
             const lost = texts.filter(
-                ({ isDoubtful, text, ...other }) =>
-                    other.kind === kind && !isDoubtful && !this.findOnSite(kind).includes(text) && !isRefused(text),
+                ({ expected, ...other }) =>
+                    other.kind === kind &&
+                    expected.length &&
+                    !expected.some(text => isOnSite(kind, text) || isRefused(text)),
             );
 
             return lost.slice(DEEDS[kind].hasDraft ? (refusals.get(kind) ?? 0) : 0);
@@ -334,7 +405,12 @@ class Walk implements Hands {
 
         return [
             ...lostStates.map(([kind, results]) => `${kind}: ${results.join(' or ')}`),
-            ...lostTexts.map(({ kind, text }) => `${kind}: ${text}`),
+            ...lostTexts.map(({ kind, expected }) => `${kind}: ${expected.join(' or ')}`),
+            ...texts
+                .filter(
+                    ({ kind, versions, isDeleted }) => isDeleted && isOnSite(kind, versions[0]) && !refusals.get(kind),
+                )
+                .map(({ kind, versions }) => `${kind}: ${versions[0]}, which was deleted`),
         ];
     }
 
@@ -416,6 +492,19 @@ class Walk implements Hands {
         const { unseen } = this.person;
 
         unseen.forEach((newer, kind) => text.includes(newer) && unseen.delete(kind));
+    }
+
+    /** The app asks for it as soon as the site has refused something. */
+    private async signInAgain(): Promise<void> {
+        const { page, person, site } = this;
+        const password = page.getByRole('textbox', { name: 'Password' });
+
+        await this.repair();
+        await this.find(password);
+        await password.fill(site.users.get(person.id).password);
+        await this.tap(page.getByRole('button', { name: 'Sign in', exact: true }));
+        await page.waitForURL(url => !url.pathname.startsWith('/login/'));
+        person.hasSession = true;
     }
 
     private async openMenu(entry: string): Promise<void> {

@@ -33,6 +33,9 @@ export interface Deed {
     /** What the site has of it, by that person or by all. */
     find(site: RunningSite, user: number): string[];
 
+    /** Whether it came with its file. */
+    isWhole?(site: RunningSite, text: string): boolean;
+
     /** Makes it possible for somebody. */
     allow?(site: RunningSite, user: number): void;
 
@@ -42,11 +45,18 @@ export interface Deed {
     /** The same on another device. Possible once the site has something. */
     replace?(site: RunningSite, user: number, text: string): void;
 
+    /**
+     * Changes what they have just written to their new text, or deletes it: all but the last press. Resolves with nothing when
+     * it isn't there, or can't be changed.
+     */
+    revise?(hands: Hands, old: string): Promise<Preparation | undefined>;
+
     /** What is refused at once is back in its field, where the next one is written over it. */
     hasDraft?: true;
 }
 
 export interface Preparation {
+    /** Nothing when they delete it. */
     result: string;
     button: Locator;
 }
@@ -64,13 +74,19 @@ export interface Hands {
 }
 
 interface Form {
+    /** What they have written before, which leads to it. */
+    written?: Locator;
     /** The button that opens it. */
     opener?: RegExp;
     fields: (string | RegExp)[];
     button: string | RegExp;
+    /** Whether they add a file. */
+    addsFile?: true;
     /** What stands there when there is nothing to write now. */
     end?: RegExp;
 }
+
+const UPLOAD = 'webservice/upload.php';
 
 const DAYS = ['Friday', 'Saturday', 'Sunday, by boat'];
 const SKY = ['Nothing', 'Less than half', 'More than half', 'All of it'];
@@ -227,17 +243,43 @@ const ALL = {
                 .map(({ answers }) => Object.values(answers)[0]),
     },
     reply: {
-        calls: ['mod_forum_add_discussion_post'],
+        calls: ['mod_forum_add_discussion_post', 'mod_forum_update_discussion_post', UPLOAD],
         path: `/main/home/mod_forum/${wetlands}/9002/${SIGHTING}`,
         allow: (site, user) => void site.rows(groups).get(HERONS).members.push(user),
-        prepare: hands => fillIn(hands, { opener: /^Reply: /, fields: ['Write something'], button: 'Send' }),
+        prepare: hands =>
+            fillIn(hands, { opener: /^Reply: /, fields: ['Write something'], addsFile: true, button: 'Send' }),
+        revise: (hands, old) =>
+            fillIn(hands, {
+                written: hands.page
+                    .locator('addon-mod-forum-post', { hasText: old })
+                    .getByRole('button', { name: /^Display options/ }),
+                opener: /^Edit$/,
+                fields: ['Write something'],
+                addsFile: true,
+                button: 'Save',
+            }),
         find: site => site.rows(posts).all.map(({ message }) => message),
+        isWhole: hasFile,
+    },
+    discussion: {
+        calls: ['mod_forum_add_discussion', UPLOAD],
+        path: `/main/home/mod_forum/${wetlands}/9002`,
+        prepare: hands =>
+            fillIn(hands, {
+                opener: /^Start a discussion$/,
+                fields: ['Subject', 'Write something'],
+                addsFile: true,
+                button: 'Send',
+            }),
+        find: site => site.rows(posts).all.map(({ message }) => message),
+        isWhole: hasFile,
     },
     comment: {
-        calls: ['core_comment_add_comments'],
+        calls: ['core_comment_add_comments', 'core_comment_delete_comments'],
         path: `/main/home/comments/course/${wetlands}/block_comments/0?area=page_comments&courseId=${wetlands}`,
         hasDraft: true,
         prepare: hands => fillIn(hands, { fields: ['Add a comment'], button: 'Send' }),
+        revise: ({ page }, old) => remove(page, 'Delete comments', page.locator('.core-comments li', { hasText: old })),
         find: site => site.rows(comments).all.map(({ content }) => content),
     },
     entry: {
@@ -247,19 +289,40 @@ const ALL = {
         find: site => site.rows(databaseEntries).all.map(({ values }) => values[1]?.[0] ?? ''),
     },
     word: {
-        calls: ['mod_glossary_add_entry'],
+        calls: ['mod_glossary_add_entry', 'mod_glossary_update_entry', UPLOAD],
         path: `/main/home/mod_glossary/${wetlands}/10001`,
         prepare: hands =>
-            fillIn(hands, { opener: /^Add an entry$/, fields: ['Word', 'What it means'], button: 'Save' }),
+            fillIn(hands, {
+                opener: /^Add an entry$/,
+                fields: ['Word', 'What it means'],
+                addsFile: true,
+                button: 'Save',
+            }),
+        revise: (hands, old) =>
+            fillIn(hands, {
+                written: hands.page.getByText(old, { exact: true }),
+                opener: /^Edit the entry$/,
+                fields: ['Word', 'What it means'],
+                addsFile: true,
+                button: 'Save',
+            }),
         find: site => site.rows(glossaryEntries).all.map(({ definition }) => definition),
+        isWhole: hasFile,
     },
     page: {
-        calls: ['mod_wiki_new_page'],
+        calls: ['mod_wiki_new_page', 'mod_wiki_edit_page'],
         path: `/main/home/mod_wiki/${wetlands}/22001`,
         prepare: hands =>
             fillIn(hands, {
                 opener: /^New page$/,
                 fields: ['Title of the new page', 'Write the page'],
+                button: 'Save',
+            }),
+        revise: (hands, old) =>
+            fillIn(hands, {
+                written: hands.page.getByRole('article').getByText(old),
+                opener: /^Edit the page$/,
+                fields: ['Write the page'],
                 button: 'Save',
             }),
         find: site => site.rows(wikiPages).all.map(({ content }) => content),
@@ -302,11 +365,12 @@ const ALL = {
         find: site => site.rows(calendarEvents).all.map(({ name }) => name),
     },
     note: {
-        calls: ['core_notes_create_notes'],
+        calls: ['core_notes_create_notes', 'core_notes_delete_notes'],
         path: `/main/home/notes/${sailing}?userId=${COLLEAGUE}`,
         hasDraft: true,
         allow: (site, user) => enrol(site, user, sailing, 'editingteacher'),
         prepare: hands => fillIn(hands, { opener: /^Add a note$/, fields: ['Note'], button: 'Add a note' }),
+        revise: ({ page }, old) => remove(page, 'Delete notes', page.locator('article', { hasText: old })),
         find: site => site.rows(notes).all.map(({ content }) => content),
     },
 } satisfies Record<string, Deed>;
@@ -315,10 +379,40 @@ export type Kind = keyof typeof ALL;
 
 export const DEEDS: Record<Kind, Deed> = ALL;
 
-async function fillIn(hands: Hands, { opener, fields, button, end }: Form): Promise<Preparation | undefined> {
+/** What waits can be deleted at once, the rest once the list says so. */
+async function remove(page: Page, offer: string, item: Locator): Promise<Preparation | undefined> {
+    const offering = page.getByRole('button', { name: offer });
+    const button = item.getByRole('button', { name: /^Delete: / });
+
+    if ((await shows(item)) && !(await button.isVisible()) && (await offering.isVisible())) {
+        await offering.click();
+    }
+
+    return (await shows(button)) ? { result: '', button } : undefined;
+}
+
+/** Whether it comes in a moment. */
+async function shows(target: Locator): Promise<boolean> {
+    return target.waitFor({ timeout: 2_000 }).then(
+        () => true,
+        () => false,
+    );
+}
+
+async function fillIn(
+    hands: Hands,
+    { written, opener, fields, addsFile, button, end }: Form,
+): Promise<Preparation | undefined> {
     const { page, text } = hands;
     const done = end && page.getByText(end);
 
+    if (written) {
+        const first = written.filter({ visible: true }).first();
+        if (!(await shows(first))) {
+            return undefined;
+        }
+        await hands.tap(first);
+    }
     if (opener) {
         const open = page.getByRole('button', { name: opener }).last();
         if (!(await hands.find(open, done))) {
@@ -336,6 +430,13 @@ async function fillIn(hands: Hands, { opener, fields, button, end }: Form): Prom
         }
         await hands.write(field);
     }
+    if (addsFile) {
+        const chooser = page.waitForEvent('filechooser', { timeout: 60_000 });
+        await hands.tap(page.getByRole('button', { name: 'Add a file' }).last());
+        await hands.tap(page.getByText('Choose a file'));
+        await (await chooser).setFiles({ name: `${text}.txt`, mimeType: 'text/plain', buffer: Buffer.from(text) });
+        await hands.find(page.getByText(`${text}.txt`));
+    }
 
     return { result: text, button: page.getByRole('button', { name: button, exact: true }).last() };
 }
@@ -345,6 +446,10 @@ async function choose(hands: Hands, options: string[], button: string): Promise<
     await hands.tap(hands.page.getByRole('radio', { name: result }));
 
     return { result, button: hands.page.getByRole('button', { name: button, exact: true }) };
+}
+
+function hasFile(site: RunningSite, text: string): boolean {
+    return !!site.files.first({ filearea: 'attachment', filename: `${text}.txt` });
 }
 
 function enrolInGerman(site: RunningSite, user: number): void {
