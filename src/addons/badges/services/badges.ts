@@ -90,7 +90,7 @@ export class AddonBadgesProvider {
                       { cacheKey: this.getBadgeCacheKey(hash), updateFrequency: CoreSite.FREQUENCY_RARELY },
                   )
               ).badge
-            : await this.getUserBadges(0, site.getUserId()!, site.getId());
+            : await this.getUserBadges(0, site.getUserId(), site.getId());
         const badge = badges.find(({ uniquehash }) => uniquehash === hash);
 
         if (!badge) {
@@ -111,7 +111,7 @@ export class AddonBadgesProvider {
 
         await Promise.all([
             site.invalidateWsCacheForKey(this.getBadgeCacheKey(hash)),
-            this.invalidateUserBadges(0, site.getUserId()!, site.getId()),
+            this.invalidateUserBadges(0, site.getUserId(), site.getId()),
         ]);
     }
 

@@ -25,7 +25,7 @@ export class AddonCalendarOfflineProvider {
     ): Promise<OfflineCalendarEventRow> {
         const site = await CoreSites.getSite(siteId);
         const timecreated = CoreTimeUtils.now();
-        const row = { ...data, id: eventId || -timecreated, timecreated, userid: site.getUserId() ?? 0 };
+        const row = { ...data, id: eventId || -timecreated, timecreated, userid: site.getUserId() };
         await site.getDb().insertRecord(EVENTS_TABLE, row);
 
         return row;

@@ -66,7 +66,7 @@ export class AddonCompetencyProvider {
 
     async getLearningPlans(userId?: number, siteId?: string): Promise<LearningPlan[]> {
         const site = await CoreSites.getSite(siteId);
-        const usedUserId = userId || site.getUserId()!;
+        const usedUserId = userId || site.getUserId();
         const { plans } = await site.read<LearningPlansReply>(
             'tool_lp_data_for_plans_page',
             { userid: usedUserId },
@@ -107,7 +107,7 @@ export class AddonCompetencyProvider {
         ignoreCache = false,
     ): Promise<CompetencyInCourseReply> {
         const site = await CoreSites.getSite(siteId);
-        const usedUserId = userId || site.getUserId()!;
+        const usedUserId = userId || site.getUserId();
 
         return site.read<CompetencyInCourseReply>(
             'tool_lp_data_for_user_competency_summary_in_course',
@@ -127,7 +127,7 @@ export class AddonCompetencyProvider {
         ignoreCache = false,
     ): Promise<CompetencySummaryReply> {
         const site = await CoreSites.getSite(siteId);
-        const usedUserId = userId || site.getUserId()!;
+        const usedUserId = userId || site.getUserId();
 
         return site.read<CompetencySummaryReply>(
             'tool_lp_data_for_user_competency_summary',
@@ -188,7 +188,7 @@ export class AddonCompetencyProvider {
     async invalidateLearningPlans(userId?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
-        await site.invalidateWsCacheForKey(this.getLearningPlansCacheKey(userId || site.getUserId()!));
+        await site.invalidateWsCacheForKey(this.getLearningPlansCacheKey(userId || site.getUserId()));
     }
 
     async invalidateLearningPlan(planId: number, siteId?: string): Promise<void> {
@@ -212,16 +212,14 @@ export class AddonCompetencyProvider {
         const site = await CoreSites.getSite(siteId);
 
         await site.invalidateWsCacheForKey(
-            this.getCompetencyInCourseCacheKey(courseId, competencyId, userId || site.getUserId()!),
+            this.getCompetencyInCourseCacheKey(courseId, competencyId, userId || site.getUserId()),
         );
     }
 
     async invalidateCompetencySummary(competencyId: number, userId?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
-        await site.invalidateWsCacheForKey(
-            this.getCompetencySummaryCacheKey(competencyId, userId || site.getUserId()!),
-        );
+        await site.invalidateWsCacheForKey(this.getCompetencySummaryCacheKey(competencyId, userId || site.getUserId()));
     }
 
     async invalidateCourseCompetencies(courseId: number, userId?: number, siteId?: string): Promise<void> {

@@ -20,7 +20,7 @@ export class AddonMessagesOfflineProvider {
         const site = await CoreSites.getSite(siteId);
         const row = {
             touserid: toUserId,
-            useridfrom: site.getUserId()!,
+            useridfrom: site.getUserId(),
             smallmessage: text,
             timecreated: CoreTimeUtils.now(),
         };

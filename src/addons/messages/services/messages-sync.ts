@@ -140,7 +140,7 @@ export class AddonMessagesSyncProvider extends CoreOutboxSyncProvider<MessagesSy
         lastId = 0,
     ): Promise<ConversationMessage[]> {
         const site = await CoreSites.getSite(siteId);
-        const ownId = site.getUserId()!;
+        const ownId = site.getUserId();
 
         if (!conversationId) {
             if (!userId) {

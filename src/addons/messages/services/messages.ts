@@ -137,7 +137,7 @@ export class AddonMessagesProvider {
 
         return conversations.getConversations(
             site,
-            userId ?? site.getUserId()!,
+            userId ?? site.getUserId(),
             AddonMessagesProvider.LIMIT_MESSAGES,
             options,
         );
@@ -158,7 +158,7 @@ export class AddonMessagesProvider {
             readState.getConversationCounts(site, stored),
             readState.getUnreadByKind(site, stored),
             ...lists.map(list =>
-                conversations.getConversations(site, site.getUserId()!, AddonMessagesProvider.LIMIT_MESSAGES, {
+                conversations.getConversations(site, site.getUserId(), AddonMessagesProvider.LIMIT_MESSAGES, {
                     ...list,
                     limitFrom: 0,
                     onlyCache: true,
@@ -200,7 +200,7 @@ export class AddonMessagesProvider {
     ): Promise<{ members: ConversationMember[]; canLoadMore: boolean }> {
         const site = await CoreSites.getSite(siteId);
 
-        return conversations.getConversationMembers(site, userId ?? site.getUserId()!, conversationId, {
+        return conversations.getConversationMembers(site, userId ?? site.getUserId(), conversationId, {
             limitFrom,
             limitTo: limitTo ?? AddonMessagesProvider.LIMIT_MESSAGES,
             includeContactRequests,
@@ -235,7 +235,7 @@ export class AddonMessagesProvider {
     async getMemberInfo(otherUserId: number, siteId?: string, userId?: number): Promise<ConversationMember> {
         const site = await CoreSites.getSite(siteId);
 
-        return conversations.getMemberInfo(site, userId ?? site.getUserId()!, otherUserId);
+        return conversations.getMemberInfo(site, userId ?? site.getUserId(), otherUserId);
     }
 
     async getMessagePreferences(siteId?: string): Promise<MessagePreferences> {
@@ -624,7 +624,7 @@ export class AddonMessagesProvider {
         siteId?: string,
     ): Promise<MessageSearchResult> {
         const site = await CoreSites.getSite(siteId);
-        const result = await search.searchMessages(site, query, userId ?? site.getUserId()!, limitFrom, limitNum);
+        const result = await search.searchMessages(site, query, userId ?? site.getUserId(), limitFrom, limitNum);
         this.storeUsers(
             result.messages.map(({ userid, ...user }) => ({ ...user, id: userid })),
             site,
@@ -858,7 +858,7 @@ export class AddonMessagesProvider {
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
-        await forget(site, getKey(userId ?? site.getUserId()!));
+        await forget(site, getKey(userId ?? site.getUserId()));
     }
 
     /** @param ids Under the name that the site's function has for them. */

@@ -121,7 +121,7 @@ export class AddonNotificationsProvider {
     }
 
     /** The same for those who keep the last number when nobody can tell: then it rejects. */
-    async countUnreadNotifications(site: CoreSite, userId = site.getUserId()!): Promise<UnreadNotificationsCount> {
+    async countUnreadNotifications(site: CoreSite, userId = site.getUserId()): Promise<UnreadNotificationsCount> {
         const { LIST_LIMIT } = AddonNotificationsProvider;
 
         if (site.wsAvailable(COUNT_FUNCTION)) {

@@ -98,7 +98,7 @@ export class AddonPrivateFilesProvider {
     /** How much the user has stored. */
     async getPrivateFilesInfo(userId?: number, siteId?: string): Promise<AddonPrivateFilesQuotaInfo> {
         const site = await CoreSites.getSite(siteId);
-        const userid = userId ?? site.getUserId() ?? 0;
+        const userid = userId ?? site.getUserId();
 
         return site.read(
             'core_user_get_private_files_info',
@@ -129,7 +129,7 @@ export class AddonPrivateFilesProvider {
 
     async invalidatePrivateFilesInfoForUser(userId?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getPrivateFilesInfoCacheKey(userId ?? site.getUserId() ?? 0));
+        await site.invalidateWsCacheForKey(this.getPrivateFilesInfoCacheKey(userId ?? site.getUserId()));
     }
 
     async isPrivateFilesDisabled(siteId?: string): Promise<boolean> {

@@ -66,7 +66,7 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
         this.searches.set(site.getId(), search);
         await search;
 
-        return site.getDb().getRecords(UPLOADS_TABLE, { userid: site.getUserId() ?? 0 }, 'timecreated');
+        return site.getDb().getRecords(UPLOADS_TABLE, { userid: site.getUserId() }, 'timecreated');
     }
 
     /** How much of a file the site has got, from 0 to 1. Nothing for those that wait. */
@@ -83,7 +83,7 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
         const site = CoreSites.getRequiredCurrentSite();
         const row: UploadRow = {
             timecreated: Date.now(),
-            userid: site.getUserId() ?? 0,
+            userid: site.getUserId(),
             name,
             replaces: Number(replaces),
             problem: problem ?? null,
@@ -188,7 +188,7 @@ async function findLost(site: CoreSite): Promise<void> {
         if (file) {
             await db.insertRecord(UPLOADS_TABLE, {
                 timecreated,
-                userid: site.getUserId() ?? 0,
+                userid: site.getUserId(),
                 name: file.name,
                 replaces: 0,
                 problem: Translate.instant('addon.privatefiles.heldback'),

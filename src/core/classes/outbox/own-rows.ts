@@ -15,7 +15,7 @@ export class CoreOwnRows<Row extends OwnRow> {
     /** Takes the place of a row with the same key. */
     async store(work: Omit<Row, keyof OwnRow>, siteId?: string): Promise<Row> {
         const site = await CoreSites.getSite(siteId);
-        const row = { ...work, userid: site.getUserId() ?? 0, timecreated: site.clock.now() } as Row;
+        const row = { ...work, userid: site.getUserId(), timecreated: site.clock.now() } as Row;
         await site.getDb().insertRecord(this.table, row);
 
         return row;
@@ -34,7 +34,7 @@ export class CoreOwnRows<Row extends OwnRow> {
     private async read(conditions: Partial<Row>, siteId?: string): ReturnType<typeof sortOut<Row>> {
         const site = await CoreSites.getSite(siteId);
         const db = site.getDb();
-        const own = { ...conditions, userid: site.getUserId() ?? 0 };
+        const own = { ...conditions, userid: site.getUserId() };
 
         return sortOut(db, this.table, await db.getRecords<Row>(this.table, own));
     }

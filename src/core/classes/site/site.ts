@@ -111,8 +111,9 @@ export class CoreSite {
         return this.infos;
     }
 
-    getUserId(): number | undefined {
-        return this.infos?.userid;
+    /** 0, which is nobody's, until somebody has signed in. */
+    getUserId(): number {
+        return this.infos?.userid ?? 0;
     }
 
     /** The course that is the site's home. */

@@ -40,7 +40,7 @@ export async function forgetTimezone(siteId?: string): Promise<void> {
     const site = await CoreSites.getSite(siteId);
 
     timezones.delete(site.getId());
-    await CoreUser.invalidateUserCache(site.getUserId() ?? 0, site.getId());
+    await CoreUser.invalidateUserCache(site.getUserId(), site.getId());
 }
 
 async function getTimezone(siteId?: string): Promise<string | undefined> {
@@ -51,7 +51,7 @@ async function getTimezone(siteId?: string): Promise<string | undefined> {
 }
 
 async function readTimezone(site: CoreSite): Promise<string> {
-    const user = await ignoreErrors(CoreUser.getProfile(site.getUserId() ?? 0, undefined, false, site.getId()));
+    const user = await ignoreErrors(CoreUser.getProfile(site.getUserId(), undefined, false, site.getId()));
 
     if (user?.timezone) {
         timezones.set(site.getId(), user.timezone);

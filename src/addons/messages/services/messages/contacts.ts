@@ -82,7 +82,7 @@ export async function getContacts(site: CoreSite): Promise<ContactGroups> {
 }
 
 export function getBlockedContacts(site: CoreSite): Promise<{ users?: UserInList[] }> {
-    const userId = site.getUserId()!;
+    const userId = site.getUserId();
 
     return site.read(
         'core_message_get_blocked_users',

@@ -69,7 +69,7 @@ export async function getConversation(
     place: { conversationid: number } | { otheruserid: number },
     options: ConversationOptions,
 ): Promise<ConversationSummary> {
-    const { userId = site.getUserId()! } = options;
+    const { userId = site.getUserId() } = options;
     const [name, cacheKey] =
         'conversationid' in place
             ? ['core_message_get_conversation', keys.getCacheKeyForConversation(userId, place.conversationid)]
@@ -95,7 +95,7 @@ export async function getConversation(
 }
 
 export async function getSelfConversation(site: CoreSite, options: ConversationOptions): Promise<ConversationSummary> {
-    const { userId = site.getUserId()! } = options;
+    const { userId = site.getUserId() } = options;
     const conversation = await site.read<ConversationSummary>(
         'core_message_get_self_conversation',
         { userid: userId, ...getMessageParameters(options) },
@@ -147,7 +147,7 @@ export async function getConversationMessages(
     options: ConversationMessagesOptions,
     defaultLimit: number,
 ): Promise<ConversationMessagesPage> {
-    const { userId = site.getUserId()!, limitFrom = 0, limitTo = defaultLimit, timeFrom = 0 } = options;
+    const { userId = site.getUserId(), limitFrom = 0, limitTo = defaultLimit, timeFrom = 0 } = options;
     // Stored pages of different times would not fit together.
     const freshness =
         limitFrom || timeFrom
@@ -200,7 +200,7 @@ export async function getNewerMessages(
         return undefined;
     }
     if (messages.length > 1) {
-        const key = keys.getCacheKeyForConversationMessages(site.getUserId()!, conversationId);
+        const key = keys.getCacheKeyForConversationMessages(site.getUserId(), conversationId);
 
         await site.editWsCacheForKey<ConversationMessagesPage>(key, stored => {
             const onSite = messages.map(message => ({ ...message, timecreated: message.timecreated / 1000 }));

@@ -87,7 +87,7 @@ export async function getUnreadReceivedMessages(
 ): Promise<LegacyMessagesAnswer> {
     return getMessages(
         site,
-        { read: false, limitfrom: 0, limitnum: limit, useridto: site.getUserId()!, useridfrom: 0 },
+        { read: false, limitfrom: 0, limitnum: limit, useridto: site.getUserId(), useridfrom: 0 },
         getPreSetsForFreshness(freshness),
     );
 }
@@ -100,7 +100,7 @@ export async function getDiscussion(
     offsets: LegacyOffsets,
     limit: number,
 ): Promise<{ messages: LegacyMessage[]; canLoadMore: boolean }> {
-    const userId = site.getUserId()!;
+    const userId = site.getUserId();
     const preSets = { cacheKey: keys.getCacheKeyForDiscussion(otherUserId) };
     const read = (useridto: number, useridfrom: number, unreadOffset: number, readOffset: number) =>
         getRecentMessages(site, { useridto, useridfrom, limitnum: limit + 1 }, preSets, unreadOffset, readOffset);
@@ -120,7 +120,7 @@ export async function getDiscussions(
     limit: number,
     loadContacts: () => Promise<ContactGroups>,
 ): Promise<Record<string, LegacyDiscussion>> {
-    const userId = site.getUserId()!;
+    const userId = site.getUserId();
     const preSets = { cacheKey: keys.getCacheKeyForDiscussions() };
     const [received, sent, waiting, contacts] = await Promise.all([
         getRecentMessages(site, { useridto: userId, useridfrom: 0, limitnum: limit }, preSets, 0, 0),

@@ -64,7 +64,7 @@ export async function getUnreadByKind(site: CoreSite, preSets?: WSPreSets): Prom
 }
 
 async function getUnreadOnOlderSite(site: CoreSite): Promise<ConversationCounts> {
-    const userId = site.getUserId()!;
+    const userId = site.getUserId();
     const individual = await site.read<number>(
         'core_message_get_unread_conversations_count',
         { useridto: userId },

@@ -52,7 +52,7 @@ export async function sendMessageToConversationOnline(
     const [message] = await sendMessagesToConversationOnline(site, conversationId, [{ text }]);
 
     await ignoreErrors(
-        site.invalidateWsCacheForKey(keys.getCacheKeyForConversationMessages(site.getUserId()!, conversationId)),
+        site.invalidateWsCacheForKey(keys.getCacheKeyForConversationMessages(site.getUserId(), conversationId)),
     );
 
     return message;

@@ -261,5 +261,5 @@ export function readGrade(row: StoredGrade): AssignOfflineGradeRow {
 
 /** Teams have the user id 0: what is stored for them is the user's own. */
 async function getUserId(userId?: number, siteId?: string): Promise<number> {
-    return userId || (await CoreSites.getSite(siteId)).getUserId() || 0;
+    return userId || (await CoreSites.getSite(siteId)).getUserId();
 }

@@ -137,7 +137,7 @@ describe('What people do with entries', () => {
         await signIn();
         await CoreLang.changeCurrentLanguage('en');
         siteId = CoreSites.getCurrentSiteId();
-        userId = (await CoreSites.getSite()).getUserId() ?? 0;
+        userId = (await CoreSites.getSite()).getUserId();
     });
 
     beforeEach(() => {

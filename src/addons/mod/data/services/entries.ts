@@ -319,7 +319,7 @@ export class AddonModDataHelperProvider {
             timecreated: time,
             timemodified: time,
             contents: {},
-            userid: site.getUserId() ?? 0,
+            userid: site.getUserId(),
             approved: !approval || !!manageapproved,
             canmanageentry: true,
             fullname: site.getInfo()?.fullname ?? '',

@@ -93,7 +93,7 @@ export class AddonModForumOfflineProvider {
     private async getRows<Row extends OfflineRow>(table: string, conditions: object, siteId?: string): Promise<Row[]> {
         const site = await CoreSites.getSite(siteId);
 
-        return site.getDb().getRecords<Row>(table, { ...conditions, userid: site.getUserId() ?? 0 });
+        return site.getDb().getRecords<Row>(table, { ...conditions, userid: site.getUserId() });
     }
 
     private async store<Row extends OfflineRow>(
@@ -102,7 +102,7 @@ export class AddonModForumOfflineProvider {
         siteId?: string,
     ): Promise<Row> {
         const site = await CoreSites.getSite(siteId);
-        const row = { ...post, userid: site.getUserId() ?? 0, timecreated } as unknown as Row;
+        const row = { ...post, userid: site.getUserId(), timecreated } as unknown as Row;
         if (!files.length) {
             // What was stored before may have had some.
             await this.removeFiles(row, site.getId());

@@ -104,7 +104,7 @@ export class AddonModGlossaryOfflineProvider {
 
     private async read(conditions: Partial<GlossaryOfflineRow>, siteId?: string): Promise<GlossaryOfflineRow[]> {
         const site = await CoreSites.getSite(siteId);
-        const own = { ...conditions, userid: site.getUserId() ?? 0 };
+        const own = { ...conditions, userid: site.getUserId() };
 
         return site.getDb().getRecords<GlossaryOfflineRow>(OFFLINE_ENTRIES_TABLE_NAME, own);
     }
@@ -120,7 +120,7 @@ export class AddonModGlossaryOfflineProvider {
         const row = {
             ...entry,
             definitionformat: 'html',
-            userid: site.getUserId() ?? 0,
+            userid: site.getUserId(),
             timecreated,
             options: JSON.stringify(options),
             attachments: null as string | null,

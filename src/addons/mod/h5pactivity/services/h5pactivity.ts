@@ -62,7 +62,7 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
         options: ActivityWsOptions = {},
     ): Promise<H5PActivityUserAttempts> {
         const site = await CoreSites.getSite(options.siteId);
-        const ownId = userId || site.getUserId() || 0;
+        const ownId = userId || site.getUserId();
         const reading = this.read<Answer & { usersattempts: H5PActivityUserAttempts[] }>(
             'mod_h5pactivity_get_attempts',
             { h5pactivityid: id, userids: [ownId] },

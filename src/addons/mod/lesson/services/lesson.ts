@@ -382,7 +382,7 @@ const getPassword = ({ password }: LessonOptions = {}): { password?: string } =>
     password === undefined ? {} : { password };
 
 const getUserId = async ({ userId, siteId }: LessonOptions): Promise<number> =>
-    userId || ((await CoreSites.getSite(siteId)).getUserId() ?? 0);
+    userId || (await CoreSites.getSite(siteId)).getUserId();
 
 /** Some values are JSON, and some are texts. */
 function decode(entry: LessonResultEntry): LessonResultEntry {

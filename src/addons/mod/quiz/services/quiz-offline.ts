@@ -76,7 +76,7 @@ export class AddonModQuizOfflineProvider {
             id: attempt.id,
             quizid: quiz.id,
             courseid: quiz.course,
-            userid: attempt.userid || (site.getUserId() ?? 0),
+            userid: attempt.userid || site.getUserId(),
             attempt: attempt.attempt ?? 0,
             currentpage: attempt.currentpage ?? 0,
             timecreated: now,
@@ -178,7 +178,7 @@ export class AddonModQuizOfflineProvider {
         siteId?: string,
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const userId = attempt.userid || (site.getUserId() ?? 0);
+        const userId = attempt.userid || site.getUserId();
         const classified = this.classifyAnswersInQuestions(answers);
 
         await this.removeClearedAnswers(attempt.id, classified, site.getId());
@@ -244,7 +244,7 @@ export class AddonModQuizOfflineProvider {
             page: attempt.currentpage ?? 0,
             quizid: quiz.id,
             courseid: quiz.course,
-            userid: attempt.userid || (site.getUserId() ?? 0),
+            userid: attempt.userid || site.getUserId(),
             answers: JSON.stringify(answers),
             finish,
             timemodified: Date.now(),
@@ -267,7 +267,7 @@ export class AddonModQuizOfflineProvider {
             ...of,
             // Pages count from 0.
             page: -timemodified,
-            userid: site.getUserId() ?? 0,
+            userid: site.getUserId(),
             answers: JSON.stringify(answers),
             finish: TYPED_ANSWERS_FINISH.NO,
             timemodified,

@@ -605,7 +605,7 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
         userId?: number,
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(getKey(quizId, userId || (site.getUserId() ?? 0)));
+        await site.invalidateWsCacheForKey(getKey(quizId, userId || site.getUserId()));
     }
 }
 

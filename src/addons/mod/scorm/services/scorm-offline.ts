@@ -105,7 +105,7 @@ export class AddonModScormOfflineProvider {
     /** In the order of their numbers. */
     async getAttempts(scormId: number, siteId?: string): Promise<ScormAttemptRow[]> {
         const site = await CoreSites.getSite(siteId);
-        const own = { scormid: scormId, userid: site.getUserId() ?? 0 };
+        const own = { scormid: scormId, userid: site.getUserId() };
 
         return site.getDb().getRecords<ScormAttemptRow>(ATTEMPTS_TABLE_NAME, own, 'attempt');
     }
@@ -113,7 +113,7 @@ export class AddonModScormOfflineProvider {
     /** The numbers of the attempts of which the site lacks something. */
     async getUnsentAttempts(scormId: number, siteId?: string): Promise<UnsentScormRow[]> {
         const site = await CoreSites.getSite(siteId);
-        const own = { scormid: scormId, userid: site.getUserId() ?? 0 };
+        const own = { scormid: scormId, userid: site.getUserId() };
 
         return site.getDb().getRecords<UnsentScormRow>(UNSENT_TABLE_NAME, own, 'attempt');
     }
@@ -313,7 +313,7 @@ const getTime = (site: CoreSite): number => Math.floor(site.clock.now() / 1000);
 
 const getKey = (site: CoreSite, scormid: number, attempt: number): ScormAttemptKey => ({
     scormid,
-    userid: site.getUserId() ?? 0,
+    userid: site.getUserId(),
     attempt,
 });
 

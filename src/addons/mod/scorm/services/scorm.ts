@@ -107,7 +107,7 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
             'mod_scorm_get_scorm_attempt_count',
             { scormid: scormId, userid: site.getUserId() },
             {
-                cacheKey: this.getCacheKey('attempts', scormId, site.getUserId() ?? 0),
+                cacheKey: this.getCacheKey('attempts', scormId, site.getUserId()),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 typeExpected: 'record',
             },
@@ -177,7 +177,7 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
         const site = await CoreSites.getSite(siteId);
 
         await allPromises([
-            this.invalidate(this.getCacheKey('attempts', scormId, site.getUserId() ?? 0), siteId),
+            this.invalidate(this.getCacheKey('attempts', scormId, site.getUserId()), siteId),
             this.invalidate(this.getCacheKey('scos', scormId), siteId),
             this.invalidate(this.getCacheKey('access', scormId), siteId),
             site.invalidateWsCacheForKeyStartingWith(this.getUserDataKey(scormId)),

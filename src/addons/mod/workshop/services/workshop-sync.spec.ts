@@ -77,7 +77,7 @@ describe('Work in workshops that waits', () => {
         (await CoreRefusedWork.getAll(siteId)).map(({ reason }) => reason);
 
     beforeAll(async () => {
-        const mine = async (): Promise<number> => (await CoreSites.getSite()).getUserId() ?? 0;
+        const mine = async (): Promise<number> => (await CoreSites.getSite()).getUserId();
         const change = (form: Form): Partial<WorkshopSubmission> => ({
             // Sites tell titles as markup.
             ...{ title: CoreTextUtils.escapeHTML(form['title']), content: form['content'] },

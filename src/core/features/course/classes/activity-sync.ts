@@ -44,14 +44,14 @@ export class CoreCourseActivitySyncBaseProvider<
 
     /** What the account's own user does in such an activity, for its screen. */
     getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<Result> {
-        return { service: this, syncId: this.getSyncId(instance, CoreSites.getCurrentSite()?.getUserId() ?? 0) };
+        return { service: this, syncId: this.getSyncId(instance, CoreSites.getCurrentSiteUserId()) };
     }
 
     /** Sends what a user has done in such an activity. By default, it is the account's own user. */
     protected async syncUser(instanceId: number, userId?: number, siteId?: string): Promise<Result> {
         const site = await CoreSites.getSite(siteId);
 
-        return this.syncItem(this.getSyncId(instanceId, userId || site.getUserId() || 0), site.getId());
+        return this.syncItem(this.getSyncId(instanceId, userId || site.getUserId()), site.getId());
     }
 
     /**

@@ -162,9 +162,7 @@ export class CoreCourseProvider {
         const site = await CoreSites.getSite(siteId);
         await Promise.all([
             site.invalidateWsCacheForKey(this.getSectionsCacheKey(courseId)),
-            site.invalidateWsCacheForKey(
-                this.getActivitiesCompletionCacheKey(courseId, userId ?? site.getUserId() ?? 0),
-            ),
+            site.invalidateWsCacheForKey(this.getActivitiesCompletionCacheKey(courseId, userId ?? site.getUserId())),
             courseId === site.getSiteHomeId() ? site.invalidateConfig() : undefined,
         ]);
     }

@@ -299,7 +299,7 @@ export class CoreCoursesProvider {
         options: { userId?: number; offset?: number; limit?: number; sort?: string; siteId?: string } = {},
     ): Promise<EnrolledCourseRecord[]> {
         const site = await CoreSites.getSite(options.siteId);
-        const userId = options.userId ?? site.getUserId() ?? 0;
+        const userId = options.userId ?? site.getUserId();
 
         return site.read(
             'core_course_get_recent_courses',
@@ -315,7 +315,7 @@ export class CoreCoursesProvider {
 
     async invalidateRecentCourses(userId?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.invalidateWsCacheForKey(this.getRecentCoursesCacheKey(userId ?? site.getUserId() ?? 0));
+        await site.invalidateWsCacheForKey(this.getRecentCoursesCacheKey(userId ?? site.getUserId()));
     }
 
     async search(

@@ -15,7 +15,7 @@ describe('The grades of a site', () => {
             gradereport_user_get_access_information: vi.fn(() => ({ canviewallgrades: true })),
             gradereport_overview_view_grade_report: vi.fn(() => ({ status: true })),
         });
-        userId = (await signIn()).getUserId()!;
+        userId = (await signIn()).getUserId();
     });
     beforeEach(() => vi.clearAllMocks());
 

@@ -21,7 +21,7 @@ import type { H5PActivityAttempt } from '../../services/types';
 })
 export class AddonModH5PActivityUserAttemptsPage {
     private readonly route = inject(ActivatedRoute);
-    private readonly ownId = CoreSites.getRequiredCurrentSite().getUserId() ?? 0;
+    private readonly ownId = CoreSites.getRequiredCurrentSite().getUserId();
     private readonly cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route: this.route });
     protected readonly courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
 

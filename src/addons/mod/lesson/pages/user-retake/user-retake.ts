@@ -65,8 +65,7 @@ export class AddonModLessonUserRetakePage {
     protected readonly cmId = CoreNavigator.getRequiredRouteNumberParam('cmId', { route: this.route });
     protected readonly courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { route: this.route });
     private readonly userId =
-        CoreNavigator.getRouteNumberParam('userId', { route: this.route }) ||
-        (CoreSites.getCurrentSite()?.getUserId() ?? 0);
+        CoreNavigator.getRouteNumberParam('userId', { route: this.route }) || CoreSites.getCurrentSiteUserId();
 
     protected readonly loader = new CoreLoader<{ retake?: number }>({
         choice: { retake: CoreNavigator.getRouteNumberParam('retake', { route: this.route }) },

@@ -197,5 +197,5 @@ async function read<Answer>(
 }
 
 async function getUserId({ userId, siteId }: QuizUserOptions): Promise<number> {
-    return userId || ((await CoreSites.getSite(siteId)).getUserId() ?? 0);
+    return userId || (await CoreSites.getSite(siteId)).getUserId();
 }

@@ -39,7 +39,7 @@ export async function getActivitiesCompletionStatus(
     options: { siteId?: string; userId?: number; forceCache: boolean; ignoreCache: boolean; includeOffline: boolean },
 ): Promise<Record<number, ActivityCompletionStatus>> {
     const site = await CoreSites.getSite(options.siteId);
-    const userId = options.userId ?? site.getUserId() ?? 0;
+    const userId = options.userId ?? site.getUserId();
 
     const answer = await site.read<{ statuses?: ActivityCompletionStatus[] }>(
         'core_completion_get_activities_completion_status',

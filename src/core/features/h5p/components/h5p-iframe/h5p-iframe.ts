@@ -219,7 +219,7 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
         return {
             displayOptions: displayOptions ?? CoreH5P.getDisplayOptionsFromUrlParams({}),
             siteUrl: site.getURL(),
-            user: { id: site.getUserId() ?? 0, name: site.getInfo()?.username ?? '' },
+            user: { id: site.getUserId(), name: site.getInfo()?.username ?? '' },
             texts: getLocalization(),
             ...(tracking && {
                 tracking: { trackingUrl, component, agent, saveFreq, state: await tracking.readState() } as H5PTracking,
