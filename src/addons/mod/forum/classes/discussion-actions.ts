@@ -35,9 +35,7 @@ export function getDiscussionChoices(
     const { discussion: id, locked, pinned, starred } = discussion;
     const rights = getRights(discussion, canPin);
     const change = async (toast: string, send: () => Promise<Flags>): Promise<void> => {
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             const flags = await send();
             Object.assign(discussion, flags);
             CoreEvents.trigger(
@@ -45,9 +43,7 @@ export function getDiscussionChoices(
                 { forumId, discussionId: id, cmId, ...flags },
                 CoreSites.getCurrentSiteId(),
             );
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.sending');
 
         await CoreDomUtils.showToast(toast, true);
     };

@@ -167,7 +167,9 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         try {
             const { discussions, canLoadMore } = await AddonModForum.getDiscussions(id, {
                 cmId: cmid,
-                ...{ sortOrder, groupId, page },
+                sortOrder,
+                groupId,
+                page,
             });
             this.errorLoadingDiscussions = false;
 

@@ -108,11 +108,14 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
             posts
                 .filter(({ parentid, author }) => parentid === row.postid && author.id === row.userid)
                 .map(({ id, attachments = [], message, timecreated }) => ({
-                    ...{ id, html: message },
-                    ...{ time: Number(timecreated), files: attachments },
+                    id,
+                    html: message,
+                    time: Number(timecreated),
+                    files: attachments,
                 })),
             {
-                ...{ html: row.message, time: since },
+                html: row.message,
+                time: since,
                 files: isGone ? undefined : await AddonModForumOffline.getFiles(row, siteId),
             },
             lastId,

@@ -148,16 +148,13 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
         }
 
         await this.confirm?.();
-        const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await this.send();
             // The editor forgets its draft.
             CoreForms.triggerFormSubmittedEvent(this.form, isOnSite, CoreSites.getCurrentSiteId());
             this.rest?.replace('');
             this.sent.emit(isOnSite);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.sending');
     }
 
     private keep(): void {

@@ -340,13 +340,10 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         logPostAction(this.forum, post, 'mod_forum_delete_post', 'delete');
         await CoreDomUtils.showDeleteConfirm('addon.mod_forum.deletesure');
 
-        const modal = await CoreDomUtils.showModalLoading('core.deleting', true);
-        try {
+        await CoreDomUtils.whileLoading(async () => {
             await AddonModForum.deletePost(post);
             this.closeFormOf(post);
-        } finally {
-            await modal.dismiss();
-        }
+        }, 'core.deleting');
 
         CoreEvents.trigger(
             'addon_mod_forum_change_discussion_status',
@@ -620,12 +617,7 @@ async function readToEdit(post: ForumPostRecord): Promise<ForumPostRecord> {
         return post;
     }
 
-    const modal = await CoreDomUtils.showModalLoading();
-    try {
-        return (await readAsWritten(post)) ?? post;
-    } finally {
-        await modal.dismiss();
-    }
+    return CoreDomUtils.whileLoading(async () => (await readAsWritten(post)) ?? post);
 }
 
 /** People change it in a plain field. */

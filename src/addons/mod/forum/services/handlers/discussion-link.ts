@@ -52,17 +52,8 @@ export class AddonModForumPostLinkHandlerService extends CoreContentLinksHandler
 
 export const AddonModForumPostLinkHandler = makeSingleton(AddonModForumPostLinkHandlerService);
 
-async function tryToOpen(open: () => Promise<void>): Promise<void> {
-    const modal = await CoreDomUtils.showModalLoading();
-
-    try {
-        await open();
-    } catch (error) {
-        await CoreDomUtils.showErrorModalDefault(error, 'addon.mod_forum.errorgetforum', true);
-    } finally {
-        await modal.dismiss();
-    }
-}
+const tryToOpen = (open: () => Promise<void>): Promise<void> =>
+    CoreDomUtils.tryWhileLoading(open, 'addon.mod_forum.errorgetforum');
 
 async function openDiscussion(
     discussionId: number,
