@@ -110,6 +110,16 @@ it('signs the user in through one frame at a time', async () => {
 
     first.dispatchEvent(new Event('load'));
     await vi.waitFor(() => expect(giveSecondUrl).toHaveBeenCalledWith(`${url}?id=2`));
+
+    vi.spyOn(site, 'getAutoLoginUrl').mockImplementationOnce(async () => `${url}?key=2`);
+    await CoreIframeUtils.getAutoLoginUrlForIframe(second, url);
+    const giveThirdUrl = vi.fn();
+    void CoreIframeUtils.getAutoLoginUrlForIframe(addFrame(), url).then(giveThirdUrl);
+    first.dispatchEvent(new Event('load'));
+    await new Promise(resolve => setTimeout(resolve));
+    expect(giveThirdUrl).not.toHaveBeenCalled();
+    second.dispatchEvent(new Event('load'));
+    await vi.waitFor(() => expect(giveThirdUrl).toHaveBeenCalledWith(url));
 });
 
 describe('on iOS', () => {

@@ -20,17 +20,23 @@ export class AutoLoginGate {
             return url;
         }
 
-        this.running = new CorePromisedValue();
+        const running = (this.running = new CorePromisedValue<void>());
         const finalUrl = await site.getAutoLoginUrl(url, false);
 
-        iframe.addEventListener('load', () => this.release());
-        setTimeout(() => this.release(), LONGEST_WAIT);
+        const release = (): void => {
+            clearTimeout(timer);
+            iframe.removeEventListener('load', release);
+            this.running = undefined;
+            running.resolve();
+        };
+        const timer = setTimeout(release, LONGEST_WAIT);
+        if (finalUrl === url) {
+            // There is no page that signs anybody in.
+            release();
+        } else {
+            iframe.addEventListener('load', release);
+        }
 
         return finalUrl;
-    }
-
-    private release(): void {
-        this.running?.resolve();
-        this.running = undefined;
     }
 }
