@@ -72,8 +72,8 @@ export class CoreFilepoolProvider {
         CoreLogger.getInstance('CoreFilepoolProvider'),
     );
     private readonly states = new FilepoolStates(this.paths, this.queue, this.downloads);
-    private readonly removal = new FilepoolRemoval(this.tables, this.paths, this.links);
     private readonly packages = new FilepoolPackages(this.tables, this.paths);
+    private readonly removal = new FilepoolRemoval(this.tables, this.paths, this.links, this.packages);
     private readonly requests = new FilepoolRequests(this.paths, this.queue, this.downloads, this.packages);
 
     // Start.

@@ -40,6 +40,14 @@ export class FilepoolLinks {
         );
     }
 
+    async removeFileLink(siteId: string, { fileId, component, componentId }: FilepoolLinkRow): Promise<void> {
+        await this.tables.linksTables[siteId].delete({
+            fileId,
+            component,
+            componentId: storedComponentId(componentId),
+        });
+    }
+
     async getFileLinks(siteId: string, fileId: string): Promise<FilepoolLinkRow[]> {
         return (await this.tables.linksTables[siteId].getMany({ fileId })).map(withFixedId);
     }

@@ -49,6 +49,24 @@ it('removes the files of a component, also for the others that use them', async 
     expect(await CoreFilepool.getFileStateByUrl(pool.siteId, shared)).toBe(CoreConstants.NOT_DOWNLOADED);
 });
 
+it('leaves a file for a download that needs it too, until that is removed as well', async () => {
+    const shared = await store('of-two.txt', 1, 2);
+    for (const id of [1, 2]) {
+        await CoreFilepool.storePackageStatus(pool.siteId, CoreConstants.DOWNLOADED, 'page', id);
+    }
+
+    await CoreFilepool.removeFilesByComponent(pool.siteId, 'page', 1);
+    expect(await pool.read(shared)).toBe('of-two.txt');
+    expect(deletions).toEqual([['page', 1]]);
+    expect(await CoreFilepool.getFilesByComponent(pool.siteId, 'page', 1)).toEqual([]);
+
+    await CoreFilepool.addFileLinkByUrl(pool.siteId, shared, 'page', 1);
+    await Promise.all([1, 2].map(id => CoreFilepool.removeFilesByComponent(pool.siteId, 'page', id)));
+    expect(await CoreFilepool.getFileStateByUrl(pool.siteId, shared)).toBe(CoreConstants.NOT_DOWNLOADED);
+
+    await CoreFilepool.clearAllPackagesStatus(pool.siteId);
+});
+
 it('forgets all files of an account, and tells who used them', async () => {
     const unused = await store('unused.txt');
     const used = await store('used.txt', 7, 8);

@@ -1,13 +1,15 @@
 import type { TableQueryConditions } from '@core/classes/database/database-table';
 import { SQLiteDB } from '@core/classes/sqlitedb';
+import { CoreConstants } from '@core/constants';
 import { FileErrorCode } from '@core/native/file-system';
-import { FILE_IS_UNKNOWN, type FilepoolFileRow } from '@core/services/database/filepool';
+import { FILE_IS_UNKNOWN, type FilepoolFileRow, type FilepoolLinkRow } from '@core/services/database/filepool';
 import { CoreFile } from '@core/services/file';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
 import { CoreSites } from '@core/services/sites';
 import { arrayToObjectMultiple } from '@core/utils/lists';
-import { FileActionKind, notifyFileAction } from './events';
+import { FileActionKind, notifyFileAction, notifyFileActionToComponents } from './events';
 import type { FilepoolLinks } from './links';
+import type { FilepoolPackages } from './packages';
 import type { FilepoolPaths } from './paths';
 import type { FilepoolTables } from './tables';
 
@@ -17,6 +19,7 @@ export class FilepoolRemoval {
         private readonly tables: FilepoolTables,
         private readonly paths: FilepoolPaths,
         private readonly links: FilepoolLinks,
+        private readonly packages: FilepoolPackages,
     ) {}
 
     async removeFileById(siteId: string, fileId: string): Promise<void> {
@@ -43,7 +46,28 @@ export class FilepoolRemoval {
 
     async removeFilesByComponent(siteId: string, component: string, componentId?: string | number): Promise<void> {
         const links = await this.links.getComponentFiles(siteId, component, componentId);
-        await Promise.all(links.map(({ fileId }) => this.removeFileById(siteId, fileId)));
+        await Promise.all(
+            links.map(link =>
+                // In turn: of two that are removed at once, the last one takes the file with it.
+                this.tables.changeFile(siteId, link.fileId, () => this.removeFileOfComponent(siteId, link)),
+            ),
+        );
+    }
+
+    /** What is downloaded stays whole: a file that others need too remains for them. */
+    private async removeFileOfComponent(siteId: string, link: FilepoolLinkRow): Promise<void> {
+        const { fileId, component, componentId } = link;
+        const links = await this.links.getFileLinks(siteId, fileId);
+        const others = links.filter(other => other.component !== component || other.componentId !== componentId);
+        const statuses = await Promise.all(
+            others.map(other => this.packages.getPackageStatus(siteId, other.component, other.componentId)),
+        );
+        if (statuses.every(status => status === CoreConstants.NOT_DOWNLOADED)) {
+            return this.removeFileById(siteId, fileId);
+        }
+
+        await this.links.removeFileLink(siteId, link);
+        notifyFileActionToComponents(siteId, { fileId, action: FileActionKind.DELETED }, [link]);
     }
 
     /** Forgets every file of an account whose folder is deleted. */
