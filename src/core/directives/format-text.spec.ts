@@ -205,7 +205,7 @@ describe('a text of the site', () => {
         vi.spyOn(CoreSites.getRequiredCurrentSite(), 'getAutoLoginUrl').mockImplementation(
             async url => `${url}?key=${++key}`,
         );
-        const { page, element } = show({ text: `<iframe src="${src}"></iframe>`, disabled: true });
+        const { page, element } = show({ text: '<iframe src="/plan.php"></iframe>', disabled: true });
         await page.instance.directive.ready();
         expect(key).toBe(0);
 

@@ -24,6 +24,7 @@ import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import type { SiteHtmlKind } from '@core/utils/clean-html';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
+import { completeAddresses } from '@core/utils/site-addresses';
 import { nextTick } from '@core/utils/timing';
 import { isTrueOrOne } from '@core/utils/values';
 import { treatAppLinks } from './format-text/app-links';
@@ -182,7 +183,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         const site = await CoreSites.getSite(this.siteId).catch(() => undefined);
         this.fixContext(site);
 
-        const { text, contextLevel = '', contextInstanceId = -1 } = this;
+        const { contextLevel = '', contextInstanceId = -1 } = this;
+        const text = completeAddresses(this.text, site?.getURL());
         const options = this.getOptions();
         // Whoever has just signed out leaves texts behind that nothing filters any more.
         const filtering =

@@ -76,9 +76,6 @@ export class SiteTextElements {
         container: ParentNode,
         private readonly options: Options,
     ) {
-        for (const element of container.querySelectorAll('[src^="/"]')) {
-            this.completeAddress(element);
-        }
         for (const anchor of container.querySelectorAll<HTMLElement>('a:not([data-app-url])')) {
             this.addExternalContent(anchor);
         }
@@ -123,16 +120,6 @@ export class SiteTextElements {
         this.directives.slice(first, next).forEach(directive => directive.ngAfterViewInit());
         if (next < this.directives.length) {
             setTimeout(() => this.loadFiles(next));
-        }
-    }
-
-    /** Without a host it counts from the site, not from the app. */
-    private completeAddress(element: Element): void {
-        const src = element.getAttribute('src') ?? '';
-        const siteUrl = this.options.site?.getURL();
-
-        if (siteUrl && URL.canParse(src, siteUrl)) {
-            element.setAttribute('src', new URL(src, siteUrl).href);
         }
     }
 

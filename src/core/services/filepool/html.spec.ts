@@ -13,9 +13,10 @@ it('finds the files of a text once each', () => {
         <video src="${files}/film.mp4" poster="${files}/poster.png"><track src="${files}/film.vtt"></video>
         <video poster="${files}/a.png"><source src="${files}/other.mp4"></video>
         <svg><a href="${files}/drawing.png"></a></svg>
+        <img src="../..${new URL(files).pathname}/of-site.png">
         <iframe src="${files}/frame.html"></iframe>
         <a href="https://elsewhere.example">Elsewhere</a><a>No address</a>`;
-    const names = ['a.png', 'film.mp4', 'poster.png', 'film.vtt', 'other.mp4'];
+    const names = ['a.png', 'film.mp4', 'poster.png', 'film.vtt', 'other.mp4', 'of-site.png'];
 
     expect(CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(html)).toEqual(
         names.map(name => ({ fileurl: `${files}/${name}` })),

@@ -1,8 +1,10 @@
 import { CoreFile } from '@core/services/file';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreLogger } from '@core/singletons/logger';
+import { completeAddresses } from '@core/utils/site-addresses';
 import type { FilepoolDownloads } from './downloads';
 import type { FilepoolPaths } from './paths';
 
@@ -10,7 +12,7 @@ const CSS_REFERENCE = /url\(\s*(["']?)(.*?)\1\s*\)/gim;
 
 /** Addresses of the files that a text of the site embeds or links to. */
 export function extractDownloadableFilesFromHtml(html: string): string[] {
-    const container = CoreDomUtils.convertToElement(html);
+    const container = CoreDomUtils.convertToElement(completeAddresses(html, CoreSites.getCurrentSite()?.getURL()));
     const urls = new Set<string>();
 
     const elements = container.querySelectorAll<HTMLElement & { href?: string; src?: string }>(
