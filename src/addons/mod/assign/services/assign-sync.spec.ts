@@ -52,6 +52,7 @@ describe('Work on assignments that waits', () => {
         timemodified: number;
     };
     let placePlugin: AssignPluginRecord[] = [];
+    let takesFiles = true;
     let grades: Record<string, { grade: string; grader: number; timemodified: number }>;
 
     const describeSubmission = (): AssignSubmissionRecord => ({
@@ -63,16 +64,20 @@ describe('Work on assignments that waits', () => {
         status: onSite.status,
         plugins: [
             { type: 'onlinetext', name: 'Text', editorfields: [{ name: 'onlinetext', text: onSite.text }] },
-            {
-                type: 'file',
-                name: 'Files',
-                fileareas: [
-                    {
-                        area: 'files',
-                        files: onSite.files.map(filename => ({ filename, timemodified: onSite.filestime })),
-                    },
-                ],
-            },
+            ...(takesFiles
+                ? [
+                      {
+                          type: 'file',
+                          name: 'Files',
+                          fileareas: [
+                              {
+                                  area: 'files',
+                                  files: onSite.files.map(filename => ({ filename, timemodified: onSite.filestime })),
+                              },
+                          ],
+                      },
+                  ]
+                : []),
             ...placePlugin,
         ],
     });
@@ -240,6 +245,16 @@ describe('Work on assignments that waits', () => {
         expect(warnings).toEqual([expect.stringContaining('add them again')]);
         expect(onSite).toMatchObject({ text: '<p>With a file</p>', files: ['old.txt'] });
         await AddonModAssignSync.setSyncWarnings(ASSIGN);
+    });
+
+    test('Files stay with their text when the teacher takes none any more', async () => {
+        await offline(async () => write('With a file', [await CoreFile.writeFile('tmp/mine.txt', 'mine')]));
+        takesFiles = false;
+
+        expect(await sync()).toMatchObject({ warnings: [] });
+        takesFiles = true;
+        expect([sent, await getReasons()]).toEqual([[], [expect.stringContaining('changed on the site')]]);
+        expect(await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).toHaveLength(1);
     });
 
     test('What was saved and not submitted, because the connection broke, is submitted next time', async () => {

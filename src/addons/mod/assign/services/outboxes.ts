@@ -379,8 +379,10 @@ async function prepareForSite(
         ),
     );
 
-    // Files say themselves what is missing of them.
-    if (Object.keys(submission.plugindata).some(name => name !== 'files_filemanager' && !(name in pluginData))) {
+    // Files say themselves what is missing of them, where the teacher still takes any.
+    const takesFiles = plugins.some(({ type }) => type === 'file');
+    const isMissing = (name: string): boolean => !(name in pluginData) && !(name === 'files_filemanager' && takesFiles);
+    if (Object.keys(submission.plugindata).some(isMissing)) {
         // What nobody sends would be gone with the row.
         throw plugins.every(({ type }) => AddonModAssignSubmissionDelegate.hasHandler(type))
             ? new CoreOutdatedWorkError(Translate.instant('addon.mod_assign.warningsubmissionmodified'))
