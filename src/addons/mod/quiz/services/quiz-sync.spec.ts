@@ -12,6 +12,7 @@ import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { readOverview } from '../components/index/overview';
 import { SITE_SCHEMA } from './database/offline';
 import { AddonModQuiz } from './quiz';
 import { AddonModQuizOffline } from './quiz-offline';
@@ -136,6 +137,7 @@ describe('Answers that wait for the site', () => {
         Object.assign(server.functions, {
             mod_quiz_get_quizzes_by_courses: () => ({ quizzes: [quiz], warnings: [] }),
             mod_quiz_get_quiz_access_information: () => ({
+                canattempt: true,
                 activerulenames: [],
                 accessrules: [],
                 preventaccessreasons: [],
@@ -192,6 +194,27 @@ describe('Answers that wait for the site', () => {
     });
 
     afterEach(() => vi.restoreAllMocks());
+
+    test('Nobody is offered another attempt before the site has heard how the last one ended', async () => {
+        const readDoor = async (): Promise<string[]> => {
+            const { buttonText, preventMessages } = await readOverview({ ...quiz }, siteId);
+
+            return [buttonText, ...preventMessages];
+        };
+        exam.isListed = false;
+        expect(await readDoor()).toEqual(['addon.mod_quiz.attemptquiznow']);
+
+        exam.isListed = true;
+        cut();
+        await expect(
+            AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 1: 'cirrus' }), {}, false, true),
+        ).rejects.toThrow();
+        expect(await readDoor()).toEqual(['', expect.stringMatching(/^The time is up.*another attempt/)]);
+
+        connect();
+        await sync();
+        expect(await readDoor()).toEqual(['addon.mod_quiz.reattemptquiz']);
+    });
 
     test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {
         await AddonModQuiz.getAttemptSummary(ATTEMPT, {}, { readingStrategy: ReadingStrategy.ONLY_NETWORK });

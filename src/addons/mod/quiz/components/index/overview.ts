@@ -1,11 +1,14 @@
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
+import { CoreNetwork } from '@core/services/network';
 import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { formatFloat } from '@core/utils/numbers';
 import { ignoreErrors } from '@core/utils/promises';
+import { TYPED_ANSWERS_FINISH, type TypedAnswersRow } from '../../services/database/offline';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
+import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type {
     AttemptAccessInfo,
     QuizAccessInfo,
@@ -46,6 +49,9 @@ export interface QuizOverview {
     attempts: QuizAttempt[];
     lastFinished?: QuizAttempt;
 
+    /** How an attempt has ended on the device, as long as the site can't say what follows: one of `TYPED_ANSWERS_FINISH`. */
+    endedHere?: number;
+
     /** Whether the user can begin or continue an attempt. */
     moreAttempts: boolean;
 
@@ -72,13 +78,14 @@ export interface QuizOverview {
 /** Reads everything anew, so that nothing of an earlier state stays. */
 export async function readOverview(quiz: QuizRecord, siteId: string): Promise<QuizOverview> {
     const options = { cmId: quiz.coursemodule, siteId };
-    const [quizAccessInfo, types, bestGrade, attemptAccessInfo, attempts] = await Promise.all([
+    const [quizAccessInfo, types, bestGrade, attemptAccessInfo, attempts, typedAnswers] = await Promise.all([
         AddonModQuiz.getQuizAccessInformation(quiz.id, options),
         // Whoever wants to take the quiz can do without these.
         ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options), []),
         ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options), { hasgrade: false }),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
+        ignoreErrors(AddonModQuizOffline.getTypedAnswers(quiz.id, siteId), []),
     ]);
     const findUnsupported = (): Pick<
         QuizOverview,
@@ -109,6 +116,7 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         bestGrade,
         attempts,
         lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
+        endedHere: findEnd(typedAnswers, attempts),
         moreAttempts: isLastOpen || !attemptAccessInfo.isfinished,
         overallStats: false,
         rules: [],
@@ -129,6 +137,18 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
     sortRules(overview);
 
     return overview;
+}
+
+/** What the site doesn't list began after it was last asked. One that it lists as open can only go on with a connection. */
+function findEnd(typedAnswers: TypedAnswersRow[], attempts: QuizAttempt[]): number | undefined {
+    return typedAnswers.find(({ attemptid, finish }) => {
+        const attempt = attempts.find(({ id }) => id === attemptid);
+
+        return (
+            finish !== TYPED_ANSWERS_FINISH.NO &&
+            (!attempt || (!CoreNetwork.isOnline() && !AddonModQuiz.isAttemptFinished(attempt.state)))
+        );
+    })?.finish;
 }
 
 /** Sites write "Time limit: 20 mins" and whole sentences alike; only the first is a fact. */
@@ -216,11 +236,20 @@ async function getQuizGrade(
 
 /** Says what the main button does, or why there is none. */
 export function getButtonText(overview: QuizOverview): Pick<QuizOverview, 'buttonText' | 'preventMessages'> {
-    const { attempts, quiz, quizAccessInfo, attemptAccessInfo, moreAttempts } = overview;
+    const { attempts, quiz, quizAccessInfo, attemptAccessInfo, endedHere, moreAttempts } = overview;
     const { canattempt, canpreview, preventaccessreasons: accessReasons = [] } = quizAccessInfo;
     const { preventnewattemptreasons: attemptReasons = [] } = attemptAccessInfo;
     const lastAttempt = attempts.at(-1);
     const isLastOpen = !!lastAttempt && !AddonModQuiz.isAttemptFinished(lastAttempt.state);
+    if (endedHere) {
+        const isTimeUp = endedHere === TYPED_ANSWERS_FINISH.TIME_UP;
+        const end = Translate.instant(`addon.mod_quiz.${isTimeUp ? 'timeupkept' : 'finishnotsynced'}`);
+
+        return {
+            buttonText: '',
+            preventMessages: [`${end} ${Translate.instant('addon.mod_quiz.nextattemptunknown')}`],
+        };
+    }
     if (quiz.hasquestions === 0) {
         return { buttonText: '', preventMessages: [] };
     }
