@@ -15,6 +15,9 @@ export class AddonModAssignSubmissionPluginBaseComponent {
     /** Whether what is entered can wait on the device. */
     @Input() allowOffline = false;
 
+    /** Resolves when the part has what it shows. Without it, it has that at once. */
+    ready?(): Promise<void>;
+
     /** Forgets what was read for the part, before it is read again. */
     async invalidate(): Promise<void> {
         // Mostly all comes with the submission.

@@ -1,9 +1,11 @@
-import { Directive, Input, type OnInit, type Type, ViewChild } from '@angular/core';
+import { Directive, ElementRef, inject, Input, type OnInit, type Type, ViewChild } from '@angular/core';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { RemoteFileInfo } from '@core/services/file-helper';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { nextTick } from '@core/utils/timing';
 import { ASSIGN_COMPONENT } from '../../component';
 import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
@@ -52,7 +54,35 @@ export abstract class AddonModAssignPluginHost implements OnInit {
     protected abstract readonly delegate: PluginDelegate;
     protected abstract readonly subtype: string;
 
-    async ngOnInit(): Promise<void> {
+    private deciding?: Promise<void>;
+
+    constructor() {
+        CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
+    }
+
+    ngOnInit(): void {
+        this.deciding = this.decide();
+    }
+
+    /** Resolves when the part is complete. */
+    async ready(): Promise<void> {
+        await this.deciding;
+        // Its component is there after this round of drawing.
+        await nextTick();
+        await this.dynamicComponent?.callComponentMethod('ready');
+    }
+
+    /** Has the plug-in forget what it has read. */
+    async invalidate(): Promise<void> {
+        await this.dynamicComponent?.callComponentMethod('invalidate');
+    }
+
+    protected abstract getComponent(plugin: AssignPluginRecord): Promise<Type<unknown> | undefined>;
+
+    /** Inputs that only plug-ins of this kind have. */
+    protected abstract getOwnData(): Record<string, unknown>;
+
+    private async decide(): Promise<void> {
         const { assign, delegate, edit, plugin, submission } = this;
         const name = plugin && delegate.getPluginName(plugin);
         if (!assign || !plugin || !name) {
@@ -75,14 +105,4 @@ export abstract class AddonModAssignPluginHost implements OnInit {
         this.notSupported = !delegate.isPluginSupported(plugin.type);
         this.pluginLoaded = true;
     }
-
-    /** Has the plug-in forget what it has read. */
-    async invalidate(): Promise<void> {
-        await this.dynamicComponent?.callComponentMethod('invalidate');
-    }
-
-    protected abstract getComponent(plugin: AssignPluginRecord): Promise<Type<unknown> | undefined>;
-
-    /** Inputs that only plug-ins of this kind have. */
-    protected abstract getOwnData(): Record<string, unknown>;
 }

@@ -16,10 +16,12 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@core/site-protocol/assign';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { nextTick, wait } from '@core/utils/timing';
 import { describeOwnSubmission, describeSubmission } from '../../classes/versions';
 import { AddonModAssignSubmissionPluginComponent } from '../../components/submission-plugin/submission-plugin';
 import { AddonModAssignTaskComponent } from '../../components/task/task';
@@ -37,6 +39,9 @@ import type {
 } from '../../services/types';
 
 const { NEW, REOPENED } = AddonModAssignSubmissionStatusValues;
+
+/** The form is shown then, whatever is missing. Milliseconds. */
+const LONGEST_DRAWING = 5000;
 
 /** Where learners write their submission and add files. */
 @Component({
@@ -85,6 +90,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
+    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     /** Why there is no form. */
     protected failure = '';
     private forceLeave = false;
@@ -176,11 +182,23 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             this.timeLimitEndTime = assign.timelimit
                 ? AddonModAssignHelper.calculateEndTime(assign, userSubmission, status.lastattempt?.extensionduedate)
                 : 0;
+            await this.waitForParts();
         } catch (error) {
             this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
         } finally {
             this.loaded = true;
         }
+    }
+
+    /** All parts come at once: one that came later would push the others down under the finger. */
+    private async waitForParts(): Promise<void> {
+        await nextTick();
+        await Promise.race([
+            ignoreErrors(
+                CoreDirectivesRegistry.waitDirectivesReady(this.element, 'addon-mod-assign-submission-plugin'),
+            ),
+            wait(LONGEST_DRAWING),
+        ]);
     }
 
     /** A time limit runs from here on. */

@@ -27,7 +27,21 @@ export class AddonModAssignSubmissionFileComponent
     protected isWaiting = false;
     protected loaded = false;
 
-    async ngOnInit(): Promise<void> {
+    private loading?: Promise<void>;
+
+    ngOnInit(): void {
+        this.loading = this.load();
+    }
+
+    override async ready(): Promise<void> {
+        await this.loading;
+    }
+
+    protected isLocal(file: FileItem): file is FileEntry {
+        return valueIsFileEntry(file);
+    }
+
+    private async load(): Promise<void> {
         const { assign, submission, plugin } = this;
         const { files, isWaiting } = await AddonModAssignSubmissionFileHandler.getStartingFiles(
             assign,
@@ -39,9 +53,5 @@ export class AddonModAssignSubmissionFileComponent
         this.files = files;
         this.isWaiting = isWaiting;
         this.loaded = true;
-    }
-
-    protected isLocal(file: FileItem): file is FileEntry {
-        return valueIsFileEntry(file);
     }
 }

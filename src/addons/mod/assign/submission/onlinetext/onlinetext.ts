@@ -31,7 +31,26 @@ export class AddonModAssignSubmissionOnlineTextComponent
     protected wordLimit?: number;
     protected words = 0;
 
-    async ngOnInit(): Promise<void> {
+    private loading?: Promise<void>;
+
+    ngOnInit(): void {
+        this.loading = this.load();
+    }
+
+    override async ready(): Promise<void> {
+        await this.loading;
+    }
+
+    /** What goes into the form. The editor writes texts in its own way also when nobody changes them. */
+    protected getValue(): string {
+        return this.control.dirty ? (this.control.value ?? '') : this.text;
+    }
+
+    protected countWords(): void {
+        this.words = CoreTextUtils.countWords(this.control.value);
+    }
+
+    private async load(): Promise<void> {
         const { assign, submission, plugin } = this;
         const handler = AddonModAssignSubmissionOnlineTextHandler;
         const waiting = await handler.getWaitingText(assign.id, submission.userid);
@@ -45,14 +64,5 @@ export class AddonModAssignSubmissionOnlineTextComponent
         this.control.setValue(this.text);
         this.countWords();
         this.loaded = true;
-    }
-
-    /** What goes into the form. The editor writes texts in its own way also when nobody changes them. */
-    protected getValue(): string {
-        return this.control.dirty ? (this.control.value ?? '') : this.text;
-    }
-
-    protected countWords(): void {
-        this.words = CoreTextUtils.countWords(this.control.value);
     }
 }

@@ -138,7 +138,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         const [isRich, { AreaEditor }] = await Promise.all([
             CoreDomUtils.isRichTextEditorEnabled(),
             import('../../classes/area-editor'),
-            this.waitLoadingsDone(),
+            // At once, because it pushes down what stands below.
+            this.waitLoadingsDone().then(() => this.fillPage()),
         ]);
         if (this.isDestroyed) {
             return;
@@ -471,9 +472,13 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.messageTimer = setTimeout(() => (this.infoMessage = undefined), time);
     }
 
-    /** Takes the room that is left at the end of the page. */
     private async maximizeEditorSize(): Promise<void> {
         await nextTicks(5);
+        await this.fillPage();
+    }
+
+    /** Takes the room that is left at the end of the page. */
+    private async fillPage(): Promise<void> {
         const height = this.element.offsetHeight + (await getFreeHeight(this.content));
 
         if (height > MIN_HEIGHT) {
