@@ -111,6 +111,10 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         return this.prefetchCourseData.status === CoreConstants.DOWNLOADING;
     }
 
+    protected get isDownloaded(): boolean {
+        return this.courseStatus === CoreConstants.DOWNLOADED;
+    }
+
     /** Sites also give the progress of people whose progress they don't follow. */
     protected get showProgress(): boolean {
         return this.progress >= 0 && this.course.completionusertracked !== false;

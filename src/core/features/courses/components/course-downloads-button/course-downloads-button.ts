@@ -12,13 +12,26 @@ import { CoreCoursesCourseCardBase } from '../course-card';
         @if (canDownload) {
             <ion-button
                 fill="clear"
-                [attr.aria-label]="'core.course.managedownloads' | translate"
+                [attr.aria-label]="
+                    isDownloaded
+                        ? ('core.labelledtext'
+                          | translate
+                              : {
+                                    label: 'core.course.managedownloads' | translate,
+                                    text: 'core.downloaded' | translate,
+                                })
+                        : ('core.course.managedownloads' | translate)
+                "
                 [core-action]="event => showCourseOptionsMenu(event)"
             >
                 @if (prefetchCourseData.loading) {
                     <ion-spinner slot="icon-only" aria-hidden="true" />
                 } @else {
-                    <ion-icon slot="icon-only" [name]="prefetchCourseData.icon" aria-hidden="true" />
+                    <ion-icon
+                        slot="icon-only"
+                        [name]="isDownloaded ? 'cloud-done' : prefetchCourseData.icon"
+                        aria-hidden="true"
+                    />
                 }
             </ion-button>
         }

@@ -3,6 +3,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { untilCalm } from '@core/utils/calm';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import type { ListedCourseRecord } from '../../services/types';
@@ -75,18 +76,18 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         return super.showCourseOptionsMenu(event);
     }
 
-    /** Courses with a menu read their status only when it opens. */
+    /** @param forceInit Whether somebody waits for it. */
     protected async initPrefetchCourse(forceInit = false): Promise<void> {
-        if (
-            this.isDestroyed ||
-            !this.isEnrolled ||
-            !this.showDownload ||
-            (this.courseOptionMenuEnabled && !forceInit)
-        ) {
+        if (!this.isEnrolled || !this.showDownload) {
             return;
         }
-
-        await this.followCourseStatus();
+        if (this.courseOptionMenuEnabled && !forceInit) {
+            // The start page has no button for it.
+            await untilCalm();
+        }
+        if (!this.isDestroyed) {
+            await this.followCourseStatus();
+        }
     }
 
     protected updateCourseFields(): void {
