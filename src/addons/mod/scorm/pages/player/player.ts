@@ -172,13 +172,14 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
         }
 
         const choice = ++this.newest;
+        // At once: who leaves while it loads comes back to it.
+        this.current = sco;
         await this.endFrame();
         const src = await getScoSrc(played.scorm, sco, played.siteId);
         if (played.isClosed || choice !== this.newest) {
             return;
         }
 
-        this.current = sco;
         this.notice = played.notice;
         this.frame = { src, program: played.getProgram(sco) };
         await played.opened(sco);
