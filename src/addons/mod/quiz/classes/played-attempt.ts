@@ -23,6 +23,12 @@ import type {
     QuizRecord,
 } from '../services/types';
 
+/** From when it is known where the user stands. */
+export type OpenedQuiz = PlayedAttempt & Required<Pick<PlayedAttempt, 'quiz'>>;
+
+/** From when there is an attempt to work on. */
+export type BegunAttempt = OpenedQuiz & Required<Pick<PlayedAttempt, 'attempt' | 'lastAttempt'>>;
+
 /**
  * An attempt while the learner works on it, and its way to the site. Some attempts are made on the device, and go to the site
  * later: then everything is read and kept there.
@@ -65,8 +71,12 @@ export class PlayedAttempt extends CoreAttemptSession {
         };
     }
 
+    hasBegun(): this is BegunAttempt {
+        return !!this.quiz && !!this.attempt && !!this.lastAttempt;
+    }
+
     /** Finds out where the user stands. From then on nothing of the quiz is sent beside what the learner does. */
-    async fetchData(): Promise<void> {
+    async fetchData(): Promise<OpenedQuiz> {
         const { siteId } = this;
         const quiz = await this.whileOpen(AddonModQuiz.getQuiz(this.courseId, this.cmId, { siteId }));
 
@@ -93,11 +103,13 @@ export class PlayedAttempt extends CoreAttemptSession {
                 AddonModQuizHelper.setAttemptCalculatedData(quiz, lastAttempt, false, undefined, true, siteId),
             ));
         this.newAttempt = !lastAttempt || AddonModQuiz.isAttemptFinished(lastAttempt.state);
+
+        return Object.assign(this, { quiz });
     }
 
     /** Begins the attempt, or goes on with the last one, once the quiz's rules agree. */
-    async startOrContinueAttempt(): Promise<QuizAttempt> {
-        const quiz = this.quiz!;
+    async startOrContinueAttempt(this: OpenedQuiz): Promise<QuizAttempt> {
+        const { quiz } = this;
         const attempt = await this.whileOpen(
             AddonModQuizHelper.getAndCheckPreflightData(
                 quiz,
@@ -126,13 +138,13 @@ export class PlayedAttempt extends CoreAttemptSession {
     }
 
     /** Asks the site again how long the attempt may take. */
-    async readTimes(): Promise<void> {
-        const { id, course, coursemodule } = this.quiz!;
+    async readTimes(this: BegunAttempt): Promise<void> {
+        const { id, course, coursemodule } = this.quiz;
 
         [this.quiz, this.attemptAccessInfo] = await this.whileOpen(
             Promise.all([
                 AddonModQuiz.getQuiz(course, coursemodule, this.readOptions),
-                AddonModQuiz.getAttemptAccessInformation(id, this.attempt!.id, this.readOptions),
+                AddonModQuiz.getAttemptAccessInformation(id, this.attempt.id, this.readOptions),
             ]),
         );
     }
@@ -142,23 +154,23 @@ export class PlayedAttempt extends CoreAttemptSession {
      *
      * @returns Sentences for the user about answers that the site could no longer take.
      */
-    async sendTypedAnswers(): Promise<string[]> {
+    async sendTypedAnswers(this: BegunAttempt): Promise<string[]> {
         const { quiz, attempt, preflightData, siteId } = this;
 
         return this.offline
             ? []
-            : this.whileOpen(AddonModQuizSync.sendTypedAnswers(quiz!, attempt!, preflightData, siteId));
+            : this.whileOpen(AddonModQuizSync.sendTypedAnswers(quiz, attempt, preflightData, siteId));
     }
 
-    readPage(page: number, options = this.readOptions): Promise<QuizAttemptData> {
-        return this.whileOpen(AddonModQuiz.getAttemptData(this.attempt!.id, page, this.preflightData, options));
+    readPage(this: BegunAttempt, page: number, options = this.readOptions): Promise<QuizAttemptData> {
+        return this.whileOpen(AddonModQuiz.getAttemptData(this.attempt.id, page, this.preflightData, options));
     }
 
     /** All questions of the attempt, with their states. */
-    async readSummary(): Promise<AttemptQuestion[]> {
+    async readSummary(this: BegunAttempt): Promise<AttemptQuestion[]> {
         const options = { ...this.readOptions, loadLocal: this.offline };
         const questions = await this.whileOpen(
-            AddonModQuiz.getAttemptSummary(this.attempt!.id, this.preflightData, options),
+            AddonModQuiz.getAttemptSummary(this.attempt.id, this.preflightData, options),
         );
 
         for (const question of questions) {
@@ -169,8 +181,8 @@ export class PlayedAttempt extends CoreAttemptSession {
     }
 
     /** What the site wants to see of each question on the current page with its next answer, by slot. */
-    async readSequenceChecks(): Promise<Record<number, QuestionHiddenInput>> {
-        const { id, currentpage = 0 } = this.attempt!;
+    async readSequenceChecks(this: BegunAttempt): Promise<Record<number, QuestionHiddenInput>> {
+        const { id, currentpage = 0 } = this.attempt;
         const { questions } = await AddonModQuiz.getAttemptData(id, currentpage, this.preflightData, this.readOptions);
 
         return Object.fromEntries(
@@ -183,9 +195,9 @@ export class PlayedAttempt extends CoreAttemptSession {
     }
 
     /** Resolves with nothing when the site doesn't list it any more. */
-    async refreshAttempt(): Promise<QuizAttempt | undefined> {
-        const attempt = this.attempt!;
-        const attempts = await AddonModQuiz.getUserAttempts(this.quiz!.id, this.readOptions);
+    async refreshAttempt(this: BegunAttempt): Promise<QuizAttempt | undefined> {
+        const { attempt, quiz } = this;
+        const attempts = await AddonModQuiz.getUserAttempts(quiz.id, this.readOptions);
         const found = attempts.find(({ id }) => id === attempt.id);
         if (found) {
             this.attempt = { ...found, currentpage: attempt.currentpage };
@@ -201,6 +213,7 @@ export class PlayedAttempt extends CoreAttemptSession {
      * @param typed As they stand in its form.
      */
     async processAttempt(
+        this: BegunAttempt,
         questions: AttemptQuestion[],
         typed: QuestionAnswersMap,
         userFinish: boolean,
@@ -214,6 +227,7 @@ export class PlayedAttempt extends CoreAttemptSession {
 
     /** Does what a button of a question is for. Only the site can. */
     async processButton(
+        this: BegunAttempt,
         questions: AttemptQuestion[],
         typed: QuestionAnswersMap,
         { name, value }: QuestionBehaviourButton,
@@ -224,27 +238,29 @@ export class PlayedAttempt extends CoreAttemptSession {
     }
 
     /** The site has this page for once, also of an attempt that is made on the device. */
-    async leaveToSite(questions: AttemptQuestion[]): Promise<void> {
+    async leaveToSite(this: BegunAttempt, questions: AttemptQuestion[]): Promise<void> {
         if (this.offline) {
             await Promise.all(
                 questions.map(({ slot }) =>
-                    AddonModQuizOffline.removeQuestionAndAnswers(this.attempt!.id, slot, this.siteId),
+                    AddonModQuizOffline.removeQuestionAndAnswers(this.attempt.id, slot, this.siteId),
                 ),
             );
         }
     }
 
     private prepareAnswers(
+        this: BegunAttempt,
         questions: AttemptQuestion[],
         typed: QuestionAnswersMap,
         offline: boolean,
     ): Promise<QuestionAnswersMap> {
-        const { coursemodule } = this.quiz!;
+        const { coursemodule } = this.quiz;
 
         return CoreQuestionHelper.prepareAnswers(questions, typed, offline, QUIZ_COMPONENT, coursemodule, this.siteId);
     }
 
     private process(
+        this: BegunAttempt,
         answers: QuestionAnswersMap,
         userFinish: boolean,
         timeUp: boolean,
@@ -252,15 +268,6 @@ export class PlayedAttempt extends CoreAttemptSession {
     ): Promise<void> {
         const { quiz, attempt, preflightData, siteId } = this;
 
-        return AddonModQuiz.processAttempt(
-            quiz!,
-            attempt!,
-            answers,
-            preflightData,
-            userFinish,
-            timeUp,
-            offline,
-            siteId,
-        );
+        return AddonModQuiz.processAttempt(quiz, attempt, answers, preflightData, userFinish, timeUp, offline, siteId);
     }
 }

@@ -8,6 +8,7 @@ import {
     ViewChildren,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -38,7 +39,7 @@ import { nextTick, wait } from '@core/utils/timing';
 import { type AttemptSummary, summarize } from '../../classes/attempt-summary';
 import { AddonModQuizAutoSave, isOutOfSequence } from '../../classes/auto-save';
 import { handIn, HandInOutcome } from '../../classes/hand-in';
-import { PlayedAttempt } from '../../classes/played-attempt';
+import { type BegunAttempt, type OpenedQuiz, PlayedAttempt } from '../../classes/played-attempt';
 import { scrollToQuestion } from '../../classes/scroll-to-question';
 import { AddonModQuizHeaderComponent } from '../../components/header/header';
 import {
@@ -109,11 +110,23 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** The attempt after which the learner wants a new one: 0 for none. The address alone begins nothing. */
     private wantedAfter?: number;
-    private isDataLoaded = false;
+
+    /** What is played, once it is known where the learner stands. */
+    private opened?: OpenedQuiz;
 
     /** The list of questions is older than the newest answers. */
     private reloadNavigation = false;
     private changingPage?: Promise<void>;
+
+    /** What is played, for what can be done only with an attempt. */
+    private get begun(): BegunAttempt {
+        const { played } = this;
+        if (!played.hasBegun()) {
+            throw new CoreCanceledError();
+        }
+
+        return played;
+    }
 
     protected get siteId(): string {
         return this.played.siteId;
@@ -173,7 +186,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
         // The learner was in another tab of the menu, and the attempt has gone on since.
         this.played = new PlayedAttempt(this.courseId, this.cmId, siteId, preflightData);
-        this.isDataLoaded = this.forceLeave = false;
+        this.opened = undefined;
+        this.forceLeave = false;
         void this.start();
     }
 
@@ -188,12 +202,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         this.loaded = false;
         this.failure = '';
         try {
-            if (!this.isDataLoaded) {
-                await played.fetchData();
-                this.isDataLoaded = true;
-            }
-            if (!played.newAttempt || mayBegin || this.wantedAfter === (played.lastAttempt?.id ?? 0)) {
-                await this.startOrContinueAttempt();
+            const opened = (this.opened ??= await played.fetchData());
+            if (!opened.newAttempt || mayBegin || this.wantedAfter === (opened.lastAttempt?.id ?? 0)) {
+                await this.startOrContinueAttempt(opened);
             }
         } catch (error) {
             if (!played.isClosed && !CoreDomUtils.isCanceledError(error)) {
@@ -245,7 +256,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     protected async behaviourButtonClicked(button: QuestionBehaviourButton): Promise<void> {
-        const { played, questions } = this;
+        const { begun: played, questions } = this;
         if (!(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))) {
             return;
         }
@@ -253,7 +264,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         try {
             await this.whileSending(async () => {
                 try {
-                    await this.autoSave.sendPage(played.quiz!, questions, typed =>
+                    await this.autoSave.sendPage(played.quiz, questions, typed =>
                         played.processButton(questions, typed, button),
                     );
                 } catch (error) {
@@ -331,14 +342,14 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     // Loading.
 
-    private async startOrContinueAttempt(): Promise<void> {
-        const { played, timer } = this;
-        const { newAttempt } = played;
-        const { timelimit } = played.quiz!;
+    private async startOrContinueAttempt(opened: OpenedQuiz): Promise<void> {
+        const { timer } = this;
+        const { newAttempt } = opened;
+        const { timelimit } = opened.quiz;
 
         this.readableTimeLimit = timelimit ? CoreTime.formatTime(timelimit) : undefined;
         const startedAt = Date.now();
-        const attempt = await played.startOrContinueAttempt();
+        const attempt = await opened.startOrContinueAttempt();
         // A teacher may delete it while the learner is elsewhere, which is no wish for another one.
         this.wantedAfter = undefined;
         if (newAttempt && attempt.timestart && !timer.clock.isSure) {
@@ -346,7 +357,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         }
         this.pageCount = AddonModQuiz.getPagesFromLayout(attempt.layout).length;
 
-        const warnings = await played.sendTypedAnswers();
+        const warnings = await this.begun.sendTypedAnswers();
         if (warnings.length) {
             void CoreDomUtils.showAlert(undefined, CoreTextUtils.buildMessage(warnings));
         }
@@ -360,7 +371,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     private async loadPage(page: number, options = this.played.readOptions): Promise<void> {
-        const { played } = this;
+        const played = this.begun;
         const { isSequential } = played;
 
         if (isSequential) {
@@ -391,28 +402,28 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     private watchTime(): void {
-        const { attempt, attemptAccessInfo, quizAccessInfo } = this.played;
+        const { attempt, attemptAccessInfo, quizAccessInfo } = this.begun;
         const { endtime = 0 } = attemptAccessInfo ?? {};
 
         this.timer.watch(endtime, () =>
-            AddonModQuiz.shouldShowTimeLeft(quizAccessInfo?.activerulenames, attempt!, endtime),
+            AddonModQuiz.shouldShowTimeLeft(quizAccessInfo?.activerulenames, attempt, endtime),
         );
     }
 
     private async loadSummary(): Promise<void> {
-        const { played } = this;
+        const played = this.begun;
         const questions = await played.readSummary();
         await played.whileOpen(AddonModQuiz.findUnsupportedQuestions(questions.map(({ type }) => type)));
 
         this.autoSave.leavePage();
         this.navigation = questions;
         this.reloadNavigation = false;
-        this.summary = summarize(played.quiz!, played.attempt!, questions);
+        this.summary = summarize(played.quiz, played.attempt, questions);
         void logViewSummary(played);
     }
 
     private async loadNavigation(): Promise<void> {
-        this.navigation = await this.played.readSummary();
+        this.navigation = await this.begun.readSummary();
     }
 
     // Changing pages.
@@ -460,7 +471,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 // The site has the answers of the old page, and may take no others: it has to say where the learner is.
                 this.autoSave.leavePage();
                 this.questions = [];
-                this.isDataLoaded = false;
+                this.opened = undefined;
                 this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_quiz.errorgetquestions');
 
                 return;
@@ -501,7 +512,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     // Saving.
 
     private async watchAnswers(): Promise<void> {
-        const { questions, played } = this;
+        const { questions, begun: played } = this;
 
         await nextTick();
         await Promise.race([
@@ -511,8 +522,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         // Their last fields are drawn.
         await nextTick();
         if (questions === this.questions && !this.summary && !played.isClosed) {
-            const { preflightData, offline } = played;
-            const [quiz, attempt] = [played.quiz!, played.attempt!];
+            const { quiz, attempt, preflightData, offline } = played;
 
             this.autoSave.startCheckChangesProcess({
                 quiz,
@@ -521,7 +531,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 preflightData,
                 offline,
                 period: (quiz.autosaveperiod ?? 0) * 1000,
-                isNearEnd: () => AddonModQuiz.isAttemptTimeNearlyOver(played.quiz!, attempt),
+                isNearEnd: () => AddonModQuiz.isAttemptTimeNearlyOver(played.quiz, attempt),
                 fixSequenceChecks: async () => void (await this.fixSequenceChecks()),
                 refused: () => void ignoreErrors(this.followEnd()),
             });
@@ -530,8 +540,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** Sends the page on the screen. On the summary there is none. */
     private async processAttempt(userFinish: boolean, timeUp: boolean, retrying = false): Promise<void> {
-        const { played } = this;
-        const quiz = played.quiz!;
+        const played = this.begun;
+        const { quiz } = played;
         const questions = this.summary ? [] : this.questions;
 
         try {
@@ -569,7 +579,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** Resolves with the slots of questions that have gone on since the page was read. */
     private async fixSequenceChecks(): Promise<number[]> {
-        const checks = await this.played.readSequenceChecks();
+        const checks = await this.begun.readSequenceChecks();
         const hosts = this.questionComponents.map(({ host }) => host);
         const changed = Object.keys(checks)
             .map(Number)
@@ -590,14 +600,14 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
      * is at its end.
      */
     private async handIn(isTimeUp: boolean): Promise<boolean> {
-        const { played } = this;
+        const played = this.begun;
         const { offline, siteId } = played;
 
         try {
             const outcome = await this.whileSending(() =>
                 handIn({
-                    quiz: played.quiz!,
-                    attempt: played.attempt!,
+                    quiz: played.quiz,
+                    attempt: played.attempt,
                     offline,
                     isTimeUp,
                     siteId,
@@ -632,7 +642,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** Resolves with whether the attempt has turned out to be over, on another device or by the time. The learner knows then. */
     private async followEnd(): Promise<boolean> {
-        const { played } = this;
+        const played = this.begun;
         if (this.forceLeave || played.offline) {
             return this.forceLeave;
         }
@@ -662,7 +672,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** What the site notes for the attempt tells what time it is there. */
     private async sendAndRefresh(): Promise<QuizAttempt | undefined> {
-        const { played } = this;
+        const played = this.begun;
         if (played.offline || !CoreNetwork.isOnline()) {
             throw new CoreNetworkError();
         }
@@ -677,13 +687,13 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     /** @param alert What the learner has to read, if it isn't what they wanted. */
     private async leaveFinished(synced: boolean, alert?: string): Promise<void> {
-        const { quiz, lastAttempt, siteId, isClosed } = this.played;
+        const { quiz, lastAttempt, siteId, isClosed } = this.begun;
 
         this.forceLeave = true;
-        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz!.id, this.courseId, lastAttempt!.id, siteId));
+        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz.id, this.courseId, lastAttempt.id, siteId));
         CoreEvents.trigger(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
-            { quizId: quiz!.id, attemptId: lastAttempt!.id, synced },
+            { quizId: quiz.id, attemptId: lastAttempt.id, synced },
             siteId,
         );
         if (alert) {

@@ -1,6 +1,6 @@
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { ignoreErrors } from '@core/utils/promises';
-import type { PlayedAttempt } from '../../classes/played-attempt';
+import type { BegunAttempt } from '../../classes/played-attempt';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizOffline } from '../../services/quiz-offline';
 import type { QuizAttempt, QuizRecord } from '../../services/types';
@@ -8,13 +8,9 @@ import type { QuizAttempt, QuizRecord } from '../../services/types';
 // Tells the site and the statistics what the learner has on the screen. Never rejects.
 
 export async function logViewPage(
-    { quiz, attempt, preflightData, offline, isSequential, siteId }: PlayedAttempt,
+    { quiz, attempt, preflightData, offline, isSequential, siteId }: BegunAttempt,
     page: number,
 ): Promise<void> {
-    if (!quiz || !attempt) {
-        return;
-    }
-
     await ignoreErrors(
         offline && isSequential
             ? // The site shows no page before the newest view: it hears of them with the answers.
@@ -24,11 +20,7 @@ export async function logViewPage(
     logEvent(quiz, attempt, 'attempt', page);
 }
 
-export async function logViewSummary({ quiz, attempt, preflightData, siteId }: PlayedAttempt): Promise<void> {
-    if (!quiz || !attempt) {
-        return;
-    }
-
+export async function logViewSummary({ quiz, attempt, preflightData, siteId }: BegunAttempt): Promise<void> {
     await ignoreErrors(AddonModQuiz.logViewAttemptSummary(attempt.id, preflightData, quiz.id, siteId));
     logEvent(quiz, attempt, 'summary');
 }
