@@ -163,7 +163,7 @@ test('Who looks elsewhere at the end of an attempt finds no old summary, and can
     await player.getByRole('button', { name: 'Try again' }).click();
 
     await openSummary();
-    site.faults.set('mod_quiz_process_attempt', { delay: 1500, times: 1 });
+    site.faults.set('mod_quiz_process_attempt', { delay: 4000, times: 1 });
     await handIn.click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Hand in' }).click();
     await page.getByRole('tab', { name: 'My courses' }).dispatchEvent('click');
