@@ -45,6 +45,7 @@ export class CoreCollapsibleItemDirective implements OnInit, OnDestroy {
     // eslint-disable-next-line @angular-eslint/prefer-inject
     constructor(element: ElementRef<HTMLElement>) {
         this.element = element.nativeElement;
+        CoreDirectivesRegistry.register(this.element, this);
         this.element.id = `collapsible-item-${getUniqueId('CoreCollapsibleItemDirective')}`;
         this.listen(this.element, 'click', event => this.elementClicked(event));
         this.listen(this.element, 'scroll', () => this.revealFolded());

@@ -8,6 +8,8 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { useAccounts } from '../../testing/unit/account';
 import { render } from '../../testing/unit/render';
+import { CoreCollapsibleItemDirective } from './collapsible-item';
+import { CoreFormatTextDirective } from './format-text';
 import { CoreLinkDirective } from './link';
 
 @Component({
@@ -24,6 +26,19 @@ class LinkComponent {
     url?: string;
     capture = false;
     openIn?: string;
+}
+
+@Component({
+    imports: [CoreCollapsibleItemDirective, CoreFormatTextDirective, IonContent],
+    template: `
+        <ion-content style="height: 300px">
+            <core-format-text [text]="text" />
+            <div class="second" collapsible-item><core-format-text [text]="text" /></div>
+        </ion-content>
+    `,
+})
+class TextsComponent {
+    text = '<a href="#note">1</a><div style="height: 900px"></div><p id="note">A footnote</p>';
 }
 
 describe('links', () => {
@@ -110,6 +125,21 @@ describe('links', () => {
 
         await vi.waitFor(() => expect(scroller.scrollTop).toBeGreaterThan(500));
         expect(opened).toEqual([]);
+        page.destroy();
+    });
+
+    it('in a folded text unfold it, and lead to its own footnote', async () => {
+        const page = NgZone.run(() => render(app, TextsComponent));
+        const content: HTMLElement = page.location.nativeElement.querySelector('ion-content');
+        const text = content.querySelector('.second') as HTMLElement;
+        await vi.waitFor(() => expect(text.offsetHeight).toBe(80));
+
+        text.querySelector('a')?.click();
+        await vi.waitFor(() => {
+            const { top, bottom } = text.querySelector('p')!.getBoundingClientRect();
+            const box = content.getBoundingClientRect();
+            expect(top >= box.top && bottom <= box.bottom + 1).toBe(true);
+        });
         page.destroy();
     });
 

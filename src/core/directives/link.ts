@@ -10,9 +10,11 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer } from '@core/singletons/angular';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { isTrueOrOne } from '@core/utils/values';
 import { runAction } from './action';
+import { CoreCollapsibleItemDirective } from './collapsible-item';
 
 /** Opens a link the app's way: on a screen of its own where there is one, else outside. */
 @Directive({ selector: '[core-link]' })
@@ -82,13 +84,7 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         }
 
         if (href.startsWith('#')) {
-            const name = CSS.escape(href.substring(1));
-            const content = this.element.closest<HTMLElement>('ion-content');
-            if (name && content) {
-                await CoreDom.scrollToElement(content, `#${name}, [name="${name}"]`);
-            }
-
-            return;
+            return this.scrollTo(CSS.escape(href.substring(1)));
         }
 
         if (CoreCustomURLSchemes.isCustomURL(href)) {
@@ -100,6 +96,26 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         }
 
         return this.openExternalLink(href, openIn);
+    }
+
+    private async scrollTo(name: string): Promise<void> {
+        const content = this.element.closest<HTMLElement>('ion-content');
+        if (!name || !content) {
+            return;
+        }
+
+        const selector = `#${name}, [name="${name}"]`;
+        // Other chapters and posts of the page have footnotes of the same name.
+        const target = this.element.closest('core-format-text')?.querySelector<HTMLElement>(selector);
+        if (!target) {
+            await CoreDom.scrollToElement(content, selector);
+
+            return;
+        }
+
+        const folded = target.closest('.collapsible-collapsed');
+        CoreDirectivesRegistry.resolve(folded, CoreCollapsibleItemDirective)?.toggleExpand(true);
+        await CoreDom.scrollToElement(target);
     }
 
     protected async openLocalFile(path: string): Promise<void> {
