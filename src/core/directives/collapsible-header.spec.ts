@@ -133,7 +133,7 @@ describe('CoreCollapsibleHeaderDirective', () => {
         expect(find('.collapsible-header-floating-title').style.cssText).toBe(shift);
     });
 
-    it('keeps the title in the bar when there is no large one', async () => {
+    it('keeps the title in the bar until there is a large one', async () => {
         const warn = vi.spyOn(console, 'warn').mockReturnValue();
         await show({ hasExpandedHeader: false });
 
@@ -141,6 +141,13 @@ describe('CoreCollapsibleHeaderDirective', () => {
         expect(events).toEqual([true]);
         expect(String(warn.mock.calls[0])).toContain("Couldn't initialize expanded header");
         warn.mockRestore();
+
+        // Somebody has tried again.
+        component.instance.hasExpandedHeader = true;
+        component.changeDetectorRef.detectChanges();
+        await vi.waitFor(() => expect([getProgress(), isCollapsed()]).toEqual([0, false]));
+        await scrollTo(content, 500);
+        expect(isCollapsed()).toBe(true);
     });
 
     it('can be switched off and on', async () => {

@@ -35,6 +35,7 @@ const COLLAPSED_CLASS = 'collapsible-header-page-is-collapsed';
 const ORIGINAL_TITLE_CLASS = 'collapsible-header-original-title';
 const FLOATING_TITLE_CLASS = 'collapsible-header-floating-title';
 const CONTENT_SELECTOR = 'ion-content:not(.disable-scroll-y)';
+const EXPANDED_SELECTOR = 'ion-item[collapsible]';
 
 /**
  * Shows the title of a page large, and moves it into the bar at the top while the user scrolls. The large one stands at the
@@ -132,17 +133,34 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
         // What the open tabs show.
         await waitLoadingsDone(page);
 
-        const expandedHeader = page.querySelector<HTMLElement>('ion-item[collapsible]');
+        const expandedHeader = page.querySelector<HTMLElement>(EXPANDED_SELECTOR);
         if (!expandedHeader) {
             this.setUp = undefined;
             this.enabled = false;
             this.setEnabled(false);
+            this.awaitExpandedHeader(page);
             throw new Error("[collapsible-header] Couldn't initialize expanded header");
         }
 
         this.expandedHeader = expandedHeader;
         expandedHeader.classList.add('collapsible-header-expanded');
         await waitFormatTextsRendered(expandedHeader);
+    }
+
+    /** A page that couldn't be loaded gets its large title when somebody tries again. */
+    private awaitExpandedHeader(page: HTMLElement): void {
+        const { signal } = this.destroyed;
+        const observer = new MutationObserver(() => {
+            if (page.querySelector(EXPANDED_SELECTOR)) {
+                observer.disconnect();
+                this.changeCollapsible().catch(error => this.logger.warn(error));
+            }
+        });
+
+        if (!signal.aborted) {
+            observer.observe(page, { childList: true, subtree: true });
+            signal.addEventListener('abort', () => observer.disconnect());
+        }
     }
 
     protected listenEvents(): void {
