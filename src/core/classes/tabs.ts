@@ -95,6 +95,8 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
 
     ngOnDestroy(): void {
         this.destroyed.abort();
+        // Whoever waits for the page must not wait for ever.
+        this.onReadyPromise.resolve();
     }
 
     /** Called when the page has been entered. Pages may call it themselves: it counts once. */

@@ -85,6 +85,14 @@ describe('CoreTabsComponent', () => {
 
     afterEach(() => fixture.destroy());
 
+    it('keeps nobody waiting when it goes before a tab was open', async () => {
+        await show({ isReady: false });
+        const ready = test.component.ready();
+        fixture.destroy();
+
+        await expect(ready).resolves.toBeUndefined();
+    });
+
     it.each([
         { selectedIndex: 0, disabled: '', text: 'a b c In a, loaded' },
         { selectedIndex: 2, disabled: '', text: 'a b c In c, loaded' },
