@@ -104,6 +104,19 @@ describe('user tours', () => {
         expect(text.getBoundingClientRect().left).toBeGreaterThanOrEqual(0);
     });
 
+    it('follows a control that moves because something else has grown', async () => {
+        open();
+        await vi.waitFor(() => expect(getShown()).toHaveLength(1));
+
+        const control = document.querySelector('#first')!;
+        const { top } = control.getBoundingClientRect();
+        control.parentElement!.style.paddingTop = '30px';
+        await vi.waitFor(() => {
+            const focus = getShown()[0].querySelector('.user-tour-focus')!;
+            expect([control, focus].map(element => element.getBoundingClientRect().top)).toEqual([top + 30, top + 30]);
+        });
+    });
+
     it('shows one at a time', async () => {
         open({ second: tour('second') });
         await vi.waitFor(() => expect(getAll()).toHaveLength(2));

@@ -16,6 +16,7 @@ import { COLLAPSIBLE_HEADER_UPDATED } from '@core/directives/collapsible-header'
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { restoreFocus } from '@core/services/utils/dom/page-focus';
+import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
@@ -208,6 +209,13 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
             CoreDom.onWindowResize(update),
         ];
         this.endings.push(() => listeners.forEach(listener => listener.off()));
+
+        // A title that gets its second line late moves the buttons beside it.
+        const sizes = new ResizeObserver(() => CoreDom.isElementVisible(focus) && NgZone.run(update));
+        for (let parent = focus.parentElement; parent; parent = parent.parentElement) {
+            sizes.observe(parent);
+        }
+        this.endings.push(() => sizes.disconnect());
 
         const page = CoreDom.closest<HTMLIonContentElement>(focus, 'ion-content');
         if (page) {
