@@ -90,7 +90,7 @@ export class CoreUserAvatarComponent implements OnInit, OnChanges, OnDestroy {
             'user_profile_picture_updated',
             ({ userId, picture }) => {
                 if (userId === this.id) {
-                    this.pictureUrl = picture;
+                    this.pictureUrl = withoutDefaultPicture(picture);
                 }
             },
             this.siteId ?? CoreSites.getCurrentSiteId(),
