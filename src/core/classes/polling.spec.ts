@@ -45,6 +45,7 @@ describe('a page that looks for news', () => {
     ])('rests while %s, and looks at once afterwards', async (_, leave, comeBack) => {
         await vi.waitFor(() => expect(question).toHaveBeenCalled());
         leave();
+        await vi.waitFor(() => expect(page.instance.polling.isSeen && CoreNetwork.isOnline()).toBe(false));
         await pause();
         question.mockClear();
         await page.instance.polling.ask();

@@ -29,8 +29,9 @@ describe('CoreCollapsibleItemDirective', () => {
     const isFolded = (): boolean => getBlock().offsetHeight < component.instance.height;
 
     async function show(members: Partial<TestComponent> = {}): Promise<void> {
+        const init = vi.spyOn(CoreCollapsibleItemDirective.prototype, 'ngOnInit');
         component = render(app, TestComponent, members);
-        await new Promise(resolve => setTimeout(resolve));
+        await init.mock.results.at(-1)?.value;
     }
 
     afterEach(() => component.destroy());

@@ -3,8 +3,7 @@ import { ApplicationInit } from '@core/singletons/angular';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../../testing/unit/app';
-import { openDatabases } from '../../testing/unit/databases';
-import { CoreApp } from './app';
+import { finishDueWork, openDatabases } from '../../testing/unit/databases';
 import { CoreCronDelegateService, type CronHandler } from './cron';
 import { CoreNetworkService } from './network';
 
@@ -18,17 +17,10 @@ describe('periodic jobs', () => {
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
     ]);
 
-    /** Lets the database answer, which works in the order of its questions. */
-    const settle = async (): Promise<void> => {
-        for (let i = 0; i < 5; i++) {
-            await CoreApp.getDB().execute('SELECT 1');
-            await vi.advanceTimersByTimeAsync(0);
-        }
-    };
     const pass = async (time: number): Promise<void> => {
-        await settle();
+        await finishDueWork();
         await vi.advanceTimersByTimeAsync(time);
-        await settle();
+        await finishDueWork();
     };
 
     let cron: CoreCronDelegateService;

@@ -4,7 +4,8 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
-import { nextTick, wait } from '@core/utils/timing';
+import { CorePromisedValue } from '@core/utils/promised-value';
+import { nextTick } from '@core/utils/timing';
 import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeSite } from '../../testing/unit/fake-site';
@@ -26,6 +27,7 @@ class OtherPageComponent {}
 class OutletComponent {}
 
 let canLeave = true;
+const slowCode = new CorePromisedValue<void>();
 
 /** The pages that every tab can open. */
 const pages: Routes = [
@@ -37,7 +39,7 @@ const pages: Routes = [
     {
         path: 'slow',
         loadComponent: async () => {
-            await wait(50);
+            await slowCode;
 
             return OtherPageComponent;
         },
@@ -129,6 +131,7 @@ describe('CoreNavigator', () => {
         await CoreNavigator.navigate('/main/home/course/5', { replace: true });
         await nextTick();
         await CoreNavigator.navigate('/main/home/course/5/grades', { replace: true });
+        slowCode.resolve();
 
         await expect(arrival).resolves.toBe(true);
         expect(CoreNavigator.getCurrentPath()).toBe('/main/courses/slow');

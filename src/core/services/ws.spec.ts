@@ -17,6 +17,7 @@ import { useApp } from '../../testing/unit/app';
 import { openDatabases } from '../../testing/unit/databases';
 import { FakeNetwork, type SentRequest } from '../../testing/unit/network';
 import { CoreWS } from './ws';
+import { RetryQueue } from './ws/retry-queue';
 import type { WSCallSettings } from './ws/types';
 
 const siteUrl = 'https://site.example';
@@ -193,12 +194,18 @@ describe('CoreWS', () => {
             return { body: [body.wsfunction] };
         };
 
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+        onTestFinished(() => void vi.useRealTimers());
+        const pause = vi.spyOn(RetryQueue.prototype, 'pause');
         const first = CoreWS.call('first', {}, preSets());
-        await CoreUtils.wait(20);
+        await expect.poll(() => pause.mock.calls).toEqual([[0.1]]);
         const second = CoreWS.call('second', {}, preSets());
         const other = CoreWS.call('other', {}, { ...preSets(), siteUrl: 'https://other.example' });
 
-        expect(await Promise.all([first, second, other])).toEqual([['first'], ['second'], ['other']]);
+        expect(await other).toEqual(['other']);
+        // Each look lets some time pass.
+        await vi.waitFor(() => expect(network.requests).toHaveLength(4));
+        expect(await Promise.all([first, second])).toEqual([['first'], ['second']]);
         expect(network.requests.map(({ body }) => body.wsfunction)).toEqual(['first', 'other', 'first', 'second']);
     });
 

@@ -6,7 +6,7 @@ import { CoreForms } from './forms';
 
 const wait = (ms = 0): Promise<void> => new Promise(resolve => setTimeout(resolve, ms));
 
-const settles = (promise: Promise<unknown>, within = 150): Promise<boolean> =>
+const settles = (promise: Promise<unknown>, within: number): Promise<boolean> =>
     Promise.race([promise.then(() => true), wait(within).then(() => false)]);
 
 function add(html: string, parent: ParentNode = document.body): HTMLElement {
@@ -54,7 +54,7 @@ describe('CoreDom', () => {
         expect(await settles(attached, 20)).toBe(false);
 
         add('<div></div>').append(element, other);
-        expect(await settles(attached)).toBe(true);
+        await attached;
         expect(await settles(cancelled, 20)).toBe(false);
     });
 
@@ -70,7 +70,7 @@ describe('CoreDom', () => {
         const visible = CoreDom.waitToBeVisible(late);
         expect(await settles(visible, 80)).toBe(false);
         late.style.display = '';
-        expect(await settles(visible)).toBe(true);
+        await visible;
     });
 
     it.each(['with', 'without'])('watches an element come and go %s an intersection observer', async how => {

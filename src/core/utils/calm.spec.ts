@@ -1,4 +1,4 @@
-import { beginLoading, beginStart, endLoading, untilCalm } from './calm';
+import { beginLoading, beginStart, endLoading, resetCalm, untilCalm } from './calm';
 
 describe('work that can wait', () => {
     const begin = (): { isDone: boolean } => {
@@ -8,21 +8,14 @@ describe('work that can wait', () => {
         return work;
     };
 
-    const endStart = (): void => {
-        beginLoading('start');
-        endLoading('start');
-    };
-
-    beforeEach(async () => {
-        // Other tests may have left a start that never ended, and work that waits for it.
-        endStart();
-        await untilCalm();
+    beforeEach(() => {
         vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
-        // This clock begins at 0.
-        endStart();
-        await vi.advanceTimersByTimeAsync(1000);
-    }, 15_000);
-    afterEach(() => vi.useRealTimers());
+        resetCalm();
+    });
+    afterEach(() => {
+        vi.useRealTimers();
+        resetCalm();
+    });
 
     it('begins at once when nobody waits', async () => {
         const work = begin();

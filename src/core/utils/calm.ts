@@ -14,6 +14,13 @@ const START = 'start';
 let lastEnd = -PAUSE;
 let calm: Promise<void> | undefined;
 
+/** Forgets what the user waited for, as a new page does. */
+export function resetCalm(): void {
+    loading.clear();
+    lastEnd = -PAUSE;
+    calm = undefined;
+}
+
 /** The app starts with a page that loads something. */
 export function beginStart(): void {
     beginLoading(START);

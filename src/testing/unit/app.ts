@@ -26,6 +26,7 @@ import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEvents } from '@core/singletons/events';
 import { setSingletonsInjector } from '@core/singletons/singletons';
 import { provideTranslations, Translate } from '@core/singletons/translate';
+import { resetCalm } from '@core/utils/calm';
 import { setDatesLocale } from '@core/utils/dates';
 import { followSiteClock } from '@core/utils/site-clock';
 
@@ -51,6 +52,7 @@ export function useApp(providers: (Provider | EnvironmentProviders)[] = []): Tes
 
     const start = async (): Promise<void> => {
         cleanUp = rememberGlobalState();
+        resetCalm();
         app = await createApplication({
             providers: [
                 provideZoneChangeDetection({ eventCoalescing: true }),

@@ -1,4 +1,6 @@
 import { CoreConstants } from '@core/constants';
+import type { DatabaseMock } from '@core/features/emulator/services/database';
+import { NativeDatabase } from '@core/native/database';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CoreCronDelegate } from '@core/services/cron';
@@ -15,4 +17,19 @@ export async function openDatabases(): Promise<void> {
         CoreCronDelegate.initializeDatabase(),
         CoreSites.initializeDatabase(),
     ]);
+}
+
+/**
+ * With a clock that stands still: lets all work go on that is due by now, until nothing of it asks the databases any more.
+ * They answer in the order of their questions, however long that takes.
+ */
+export async function finishDueWork(): Promise<void> {
+    const worker = await (NativeDatabase.instance as DatabaseMock)['worker'];
+    let questions: number | undefined;
+
+    do {
+        questions = worker?.['lastId'];
+        await CoreApp.getDB().execute('SELECT 1');
+        await vi.advanceTimersByTimeAsync(0);
+    } while (worker?.['lastId'] !== (questions ?? 0) + 1);
 }

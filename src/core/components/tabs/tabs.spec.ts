@@ -60,27 +60,28 @@ describe('CoreTabsComponent', () => {
     const findAll = (selector: string): HTMLElement[] => [...fixture.location.nativeElement.querySelectorAll(selector)];
     const find = (selector: string): HTMLElement => findAll(selector)[0];
     const getText = (): string => find('core-tabs').innerText.replace(/\s+/g, ' ').trim();
-    const draw = async (): Promise<void> => {
-        fixture.changeDetectorRef.detectChanges();
-        await new Promise(resolve => setTimeout(resolve, 20));
-        fixture.changeDetectorRef.detectChanges();
-    };
+    const expectText = (text: string): Promise<void> =>
+        vi.waitFor(() => {
+            fixture.changeDetectorRef.detectChanges();
+            expect(getText()).toBe(text);
+        });
     const show = async (members: Partial<TestComponent> = {}): Promise<void> => {
         fixture = render(app, TestComponent, members);
         test = fixture.instance;
-        await draw();
+        if (test.isReady) {
+            await test.component.ready();
+            fixture.changeDetectorRef.detectChanges();
+        }
     };
-    /** Presses the phone's back button. Resolves with whether the tabs leave it to others. */
-    const goBack = async (): Promise<boolean> => {
+    /** Presses the phone's back button, which the tabs may leave to others. */
+    const goBack = async (expected: { isLeft: boolean; selected: string }): Promise<void> => {
         let isLeft = true;
         const register = (_: number, handler: (processNextHandler: () => void) => void): void => {
             isLeft = false;
             handler(() => (isLeft = true));
         };
         document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
-        await draw();
-
-        return isLeft;
+        await vi.waitFor(() => expect({ isLeft, selected: test.component.selected }).toEqual(expected));
     };
 
     afterEach(() => fixture.destroy());
@@ -104,7 +105,7 @@ describe('CoreTabsComponent', () => {
         async ({ selectedIndex, disabled, text }) => {
             await show({ selectedIndex, tabs: ['a', 'b', 'c'].map(id => ({ id, enabled: !disabled.includes(id) })) });
 
-            expect(getText()).toBe(text);
+            await expectText(text);
         },
     );
 
@@ -112,14 +113,13 @@ describe('CoreTabsComponent', () => {
         await show({ isReady: false });
         const ready = vi.fn();
         void CoreDirectivesRegistry.waitDirectiveReady(find('core-tabs'), CoreTabsComponent).then(ready);
-        await draw();
-        expect(getText()).toBe('Loading');
+        await new Promise(resolve => setTimeout(resolve, 20));
+        await expectText('Loading');
         expect(ready).not.toHaveBeenCalled();
 
         test.isReady = true;
-        await draw();
-        expect(getText()).toBe('a b c In a, loaded');
-        expect(ready).toHaveBeenCalled();
+        await expectText('a b c In a, loaded');
+        await vi.waitFor(() => expect(ready).toHaveBeenCalled());
     });
 
     it('opens tabs by tap, id and position, and tells once about each', async () => {
@@ -130,8 +130,7 @@ describe('CoreTabsComponent', () => {
         await test.component.selectTab('nowhere');
         await test.component.selectByIndex(2);
         await test.component.selectByIndex(-1);
-        await draw();
-        expect(getText()).toBe('1 2 In 2, loaded');
+        await expectText('1 2 In 2, loaded');
         expect(findAll('[aria-selected=true], core-tab[aria-hidden=false]').map(({ id }) => id)).toEqual([
             '2-tab',
             '2',
@@ -148,22 +147,19 @@ describe('CoreTabsComponent', () => {
 
         await expect(test.component.selectTab('b')).rejects.toThrow('No connection');
         await test.component.selectTab('b');
-        await draw();
-        expect(getText()).toBe('a b c In b, loaded');
+        await expectText('a b c In b, loaded');
     });
 
     it('follows tabs that come, go and are disabled', async () => {
         await show({ tabs: [{ id: 'b' }] });
-        expect(getText()).toBe('In b, loaded');
+        await expectText('In b, loaded');
 
         test.tabs.unshift({ id: 'a' });
-        await draw();
-        expect(getText()).toBe('a b In b, loaded');
+        await expectText('a b In b, loaded');
 
         test.tabs[1].enabled = false;
         test.tabs.push({ id: 'c' });
-        await draw();
-        expect(getText()).toBe('a c In a, loaded');
+        await expectText('a c In a, loaded');
     });
 
     it('goes back through the open tabs before the page is left', async () => {
@@ -171,12 +167,12 @@ describe('CoreTabsComponent', () => {
         await test.component.selectTab('b');
         await test.component.selectTab('c');
 
-        expect([await goBack(), test.component.selected]).toEqual([false, 'b']);
+        await goBack({ isLeft: false, selected: 'b' });
         find('.ion-page').dispatchEvent(new CustomEvent('ionViewDidLeave'));
-        expect([await goBack(), test.component.selected]).toEqual([true, 'b']);
+        await goBack({ isLeft: true, selected: 'b' });
         find('.ion-page').dispatchEvent(new CustomEvent('ionViewDidEnter'));
-        expect([await goBack(), test.component.selected]).toEqual([false, 'a']);
-        expect([await goBack(), test.component.selected]).toEqual([true, 'a']);
+        await goBack({ isLeft: false, selected: 'a' });
+        await goBack({ isLeft: true, selected: 'a' });
     });
 
     it('is worked by keyboard', async () => {
@@ -193,8 +189,7 @@ describe('CoreTabsComponent', () => {
         press('Home');
         press('ArrowRight');
         press('Enter');
-        await draw();
-        expect(getText()).toBe('a b c In b, loaded');
+        await expectText('a b c In b, loaded');
     });
 
     it("shows only the open tab's buttons in the header", async () => {
@@ -226,33 +221,36 @@ describe('CoreTabsComponent', () => {
         it.each(['ltr', 'rtl'])('turns pages of buttons (%s)', async direction => {
             document.dir = direction;
             await show({ tabs });
-            expect(getVisible()).toEqual([0, 1, 2]);
+            await vi.waitFor(() => expect(getVisible()).toEqual([0, 1, 2]));
             expect(getArrows().map(arrow => getComputedStyle(arrow).visibility)).toEqual(['hidden', 'visible']);
 
             getArrows()[1].click();
             await vi.waitFor(() => expect(getVisible()).toEqual([3, 4, 5]));
             find('[role=tablist]').scrollLeft = direction === 'rtl' ? -10_000 : 10_000;
             await vi.waitFor(() => expect(getArrows()[1]).toHaveProperty('disabled', true));
-            await new Promise(resolve => setTimeout(resolve, 150));
-            getArrows()[0].click();
-            await vi.waitFor(() => expect(getVisible()).toEqual([4, 5, 6]));
+            await vi.waitFor(() => {
+                // As long as the buttons move, the arrows do nothing.
+                if (getVisible().includes(9)) {
+                    getArrows()[0].click();
+                }
+                expect(getVisible()).toEqual([4, 5, 6]);
+            });
             document.dir = '';
         });
 
         it('brings the open one into view, past disabled ones', async () => {
             await show({ tabs: tabs.map((tab, index) => ({ ...tab, enabled: index > 2 })), selectedIndex: 7 });
 
-            expect(getVisible()).toEqual([4, 5, 6]);
+            await vi.waitFor(() => expect(getVisible()).toEqual([4, 5, 6]));
             expect(findAll('[role=tab]')[4].ariaSelected).toBe('true');
         });
 
         it('shows fewer of them when the page is larger', async () => {
             document.documentElement.style.zoom = '1.2';
             await show({ tabs });
-            const visible = getVisible();
-            document.documentElement.style.zoom = '';
-
-            expect(visible).toEqual([0, 1]);
+            await vi
+                .waitFor(() => expect(getVisible()).toEqual([0, 1]))
+                .finally(() => (document.documentElement.style.zoom = ''));
         });
     });
 });

@@ -2,7 +2,6 @@ import type { Outbox } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
-import { wait } from '@core/utils/timing';
 import { SITE_SCHEMA } from '../services/database/editor';
 import { TextDraft } from './text-draft';
 
@@ -26,11 +25,10 @@ it('What somebody has begun to write is there again until it is sent', async () 
     await vi.waitFor(async () => expect((await open()).text).toBe('Half a sentence'));
 
     // The app may close while somebody still goes on.
-    for (const letter of 'without a pause') {
-        draft.change(draft.text + letter);
-        await wait(50);
-    }
-    expect((await open()).text).toMatch(/^Half a sentencewith/);
+    await vi.waitFor(async () => {
+        draft.change(`${draft.text}.`);
+        expect((await open()).text).toMatch(/^Half a sentence\.+$/);
+    });
     draft.save();
 
     // What waits to be sent has a place of its own.

@@ -59,11 +59,13 @@ describe('Push notifications', () => {
     let removal: () => unknown;
 
     /** What the site was asked to do with the phone. */
-    const takeCalls = (): string[] => {
-        const names = network.requests
+    const getCalls = (): string[] =>
+        network.requests
             .map(({ body }) => body['wsfunction'] ?? '')
             .filter(name => name.includes('user_device'))
             .map(name => name.replace('core_user_', ''));
+    const takeCalls = (): string[] => {
+        const names = getCalls();
         network.requests = [];
 
         return names;
@@ -88,21 +90,21 @@ describe('Push notifications', () => {
         await expect(CorePushNotifications.registerDeviceOnOrvela()).rejects.toThrow('pushID is not set');
         takeCalls();
 
-        const register = async (id: string): Promise<string[]> => {
+        const expectCalls = async (id: string, calls: string[]): Promise<void> => {
             registration.next({ registrationId: id });
             await vi.waitFor(() => expect(CorePushNotifications.getRequiredRegisterData().pushid).toBe(id));
+            await vi.waitFor(() => expect(getCalls()).toEqual(calls));
             // The event does the same at this moment.
             await new Promise(resolve => setTimeout(resolve, 300));
-
-            return takeCalls();
+            expect(takeCalls()).toEqual(calls);
         };
 
-        expect(await register('first')).toEqual(['remove_user_device', 'add_user_device']);
-        expect(await register('first')).toEqual([]);
-        expect(await register('second')).toEqual(['add_user_device']);
+        await expectCalls('first', ['remove_user_device', 'add_user_device']);
+        await expectCalls('first', []);
+        await expectCalls('second', ['add_user_device']);
         push.getPublicKey.mockResolvedValue('key');
-        expect(await register('second')).toEqual(['update_user_device_public_key']);
-        expect(await register('second')).toEqual([]);
+        await expectCalls('second', ['update_user_device_public_key']);
+        await expectCalls('second', []);
     });
 
     it.each([

@@ -63,6 +63,7 @@ describe('user tours', () => {
     });
 
     it('shows a tour beside its control until the user has closed it, and never again', async () => {
+        const now = vi.spyOn(Date, 'now').mockReturnValue(Date.now());
         open();
         await vi.waitFor(() => expect(getShown()).toHaveLength(1));
         await vi.waitFor(() => expect(isPageHidden()).toBe(true));
@@ -81,6 +82,7 @@ describe('user tours', () => {
         getShown()[0].click();
         expect(getShown()).toHaveLength(1);
 
+        now.mockRestore();
         await new Promise(resolve => setTimeout(resolve, 550));
         getShown()[0].querySelector<HTMLElement>('.close')!.click();
         expect(await CoreUserTours.isPending('first')).toBe(true);

@@ -78,7 +78,7 @@ describe("a course's page", () => {
             contents = read;
             const page = await open({ id, fullname: 'Course', progress });
             await vi.waitFor(() => expect(read).toHaveBeenCalled());
-            await new Promise(resolve => setTimeout(resolve, 50));
+            await vi.waitFor(() => expect(isOffline || page['sections']).toBeTruthy());
 
             CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, {
                 completion: { courseId: id, valueused: false, ...completion },
