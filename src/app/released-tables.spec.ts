@@ -88,11 +88,16 @@ async function readTables(db: SQLiteDB): Promise<Tables> {
 async function replaceTables(db: SQLiteDB, { tables, versions }: Tables): Promise<void> {
     await db.emptyDatabase();
     await db.executeBatch(tables);
-    for (const { name } of await db.getRecords<{ name: string }>('sqlite_master', { type: 'table' })) {
-        const { rows } = await db.execute('SELECT name FROM pragma_table_info(?)', [name]);
-        const columns = Array.from({ length: rows.length }, (_, index) => ({ name: String(rows.item(index)['name']) }));
-        await write(db, name, columns, 1);
-    }
+    const created = await db.getRecords<{ name: string }>('sqlite_master', { type: 'table' });
+    await Promise.all(
+        created.map(async ({ name }) => {
+            const { rows } = await db.execute('SELECT name FROM pragma_table_info(?)', [name]);
+            const columns = Array.from({ length: rows.length }, (_, index) => ({
+                name: String(rows.item(index)['name']),
+            }));
+            await write(db, name, columns, 1);
+        }),
+    );
     await db.deleteRecords('schema_versions');
     await db.insertRecords(
         'schema_versions',
@@ -104,15 +109,20 @@ async function writeIntoAll(db: SQLiteDB, schemas: { tables?: TableSchema[] }[],
     const oldNames = old.tables.map(sql => sql.split(' ')[2]);
     let takenOver = 0;
 
-    for (const { name, columns } of schemas.flatMap(({ tables }) => tables ?? [])) {
-        await write(db, name, columns, 7);
-        const count = await db.countRecords(name);
-        if (oldNames.includes(name)) {
-            expect(count, name).toBe(2);
-        } else {
-            takenOver += count - 1;
-        }
-    }
+    // Together: one by one, each would wait for the disk.
+    await Promise.all(
+        schemas
+            .flatMap(({ tables }) => tables ?? [])
+            .map(async ({ name, columns }) => {
+                await write(db, name, columns, 7);
+                const count = await db.countRecords(name);
+                if (oldNames.includes(name)) {
+                    expect(count, name).toBe(2);
+                } else {
+                    takenOver += count - 1;
+                }
+            }),
+    );
 
     const tables = await db.getRecords<{ name: string }>('sqlite_master', { type: 'table' });
     const gone = oldNames.filter(oldName => !tables.some(({ name }) => name === oldName));

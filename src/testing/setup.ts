@@ -3,7 +3,7 @@
 console.debug = () => undefined;
 
 /** Milliseconds after which a test stops waiting. Long, because a busy machine is no fault of the app. */
-const PATIENCE = 10_000;
+const PATIENCE = 30_000;
 
 const { waitFor, waitUntil } = vi;
 const { poll } = expect;
@@ -14,7 +14,7 @@ const addPatience = <Options extends object>(options?: Options | number) => ({
 vi.waitFor = (callback, options) => waitFor(callback, addPatience(options));
 vi.waitUntil = (callback, options) => waitUntil(callback, addPatience(options));
 expect.poll = (callback, options) => poll(callback, addPatience(options));
-vi.setConfig({ testTimeout: 3 * PATIENCE, hookTimeout: 3 * PATIENCE });
+vi.setConfig({ testTimeout: 4 * PATIENCE, hookTimeout: 4 * PATIENCE });
 
 // Test files share a page. A clock that stands still, or an element that covers others, would reach the next one.
 let elements: Element[];

@@ -75,9 +75,14 @@ beforeEach(async () => {
     await CoreCourse.setCourseStatus(COURSE_ID, CoreConstants.DOWNLOADED);
 });
 
-afterEach(() => {
+afterEach(async () => {
     shown.destroy();
-    document.querySelectorAll('ion-alert').forEach(alert => alert.remove());
+    // The same question doesn't come again before the first one has gone.
+    await vi.waitFor(async () => {
+        const alerts = [...document.querySelectorAll('ion-alert')];
+        await Promise.all(alerts.map(alert => alert.dismiss()));
+        expect(alerts).toHaveLength(0);
+    });
 });
 
 it('lists a course also when nobody can tell what it takes', async () => {

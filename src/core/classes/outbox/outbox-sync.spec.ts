@@ -94,6 +94,13 @@ describe('work that waits to be sent', () => {
         return row;
     };
     const write = (content: string, created = 1, topic = 5): Promise<Post> => store(posts, { topic, created, content });
+    const jobs: CoreOutboxJobService[] = [];
+    const makeJob = (pauses: number[] = []): CoreOutboxJobService => {
+        const job = Object.assign(new CoreOutboxJobService(), { pauses });
+        jobs.push(job);
+
+        return job;
+    };
     const getWaiting = async (): Promise<string[]> =>
         (await db.getAllRecords<Post>('posts')).map(({ content }) => content);
 
@@ -113,6 +120,14 @@ describe('work that waits to be sent', () => {
         sendVote = async ({ area, value }) => void site.push(`${area}: ${value}`);
         await Promise.all(['posts', 'votes', 'sync', 'refused_work'].map(table => db.deleteRecords(table)));
         sync = new TalkSync();
+    });
+
+    afterEach(() => {
+        // They would go on by themselves, and send what the next test writes.
+        jobs.splice(0).forEach(job => {
+            Object.assign(job, { pauses: [] });
+            clearTimeout(job['timer']);
+        });
     });
 
     test('All that belongs to one item goes in the order in which it was stored, and is told of as one', async () => {
@@ -420,7 +435,7 @@ describe('work that waits to be sent', () => {
         });
 
         test('What was taken back goes from the site also when nothing else waits', async () => {
-            const job = new CoreOutboxJobService();
+            const job = makeJob();
             const loadSender = async () => Object.assign(new TalkSync(), { outboxes: [pages] });
             // Registered, it would go on by itself.
             job['works'].push({ rows: [{ table: 'posts' }], loadSender });
@@ -589,7 +604,7 @@ describe('work that waits to be sent', () => {
         test('what makes a whole is one thing to the person, who reads, sends and deletes it whole', async () => {
             const story: Outbox<Post> = { ...posts, getItem: post => ({ ...posts.getItem(post), whole: 'story' }) };
             const teller = Object.assign(new TalkSync(), { outboxes: [story, votes] });
-            const job = new CoreOutboxJobService();
+            const job = makeJob();
             job.register({ rows: [{ table: 'posts' }], loadSender: async () => teller });
             await write('Once', 1);
             await write('upon', 2);
@@ -710,7 +725,7 @@ describe('work that waits to be sent', () => {
 
     test('Its code is loaded only when something waits', async () => {
         const load = vi.fn(async () => sync);
-        const job = new CoreOutboxJobService();
+        const job = makeJob();
         job.register({ rows: [{ table: 'posts', where: 'topic = 5' }], loadSender: load });
 
         await job.execute();
@@ -726,7 +741,7 @@ describe('work that waits to be sent', () => {
     });
 
     test('A site that fails for a moment gets it soon after, also if it has just taken something else', async () => {
-        const job = Object.assign(new CoreOutboxJobService(), { pauses: [1, 1, 1] });
+        const job = makeJob([1, 1, 1]);
         job.register({ rows: [{ table: 'posts' }], loadSender: async () => sync });
         await sync.deliver(posts, await write('Hello', 1));
 
@@ -736,10 +751,11 @@ describe('work that waits to be sent', () => {
         job.sendSoon();
 
         await vi.waitFor(() => expect(site).toEqual(['Hello', 'Is somebody there?']));
+        await vi.waitFor(async () => expect(await getWaiting()).toEqual([]));
     });
 
     test('So it does when the connection has just come back', async () => {
-        const job = Object.assign(new CoreOutboxJobService(), { pauses: [1, 1, 1] });
+        const job = makeJob([1, 1, 1]);
         await write('Hello');
         let faults = 2;
         sendPost = async ({ content }) => (faults-- > 0 ? cut() : void site.push(content));
@@ -748,6 +764,7 @@ describe('work that waits to be sent', () => {
 
         await expect(job.execute()).rejects.toThrow('Cut off');
         await vi.waitFor(() => expect(site).toEqual(['Hello']));
+        await vi.waitFor(async () => expect(await getWaiting()).toEqual([]));
     });
 
     test('Without a connection nothing is tried', async () => {

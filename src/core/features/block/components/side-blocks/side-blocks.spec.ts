@@ -33,7 +33,12 @@ describe('the drawer of blocks', () => {
             instanceId: 2,
         });
         const content: HTMLElement = drawer.location.nativeElement.querySelector('ion-content');
-        await expect.poll(() => content.textContent).toContain('There are no blocks to show.');
+        const getText = (): string | null => {
+            drawer.changeDetectorRef.detectChanges();
+
+            return content.textContent;
+        };
+        await expect.poll(getText).toContain('There are no blocks to show.');
 
         CoreBlockDelegate.registerHandler({
             name: 'Tides',
@@ -43,13 +48,7 @@ describe('the drawer of blocks', () => {
         });
         await CoreBlockDelegate.updateHandlers();
         expect(await CoreBlockHelper.hasCourseBlocks(2)).toBe(true);
-        await expect
-            .poll(() => {
-                drawer.changeDetectorRef.detectChanges();
-
-                return content.textContent;
-            })
-            .toContain('High water at noon');
+        await expect.poll(getText).toContain('High water at noon');
         expect(content.textContent).not.toContain('no blocks');
         drawer.destroy();
     });

@@ -108,7 +108,7 @@ describe('CoreCompileHtmlComponent', () => {
         vi.spyOn(console, 'error').mockReturnValue();
         await change({ text, javascript });
         const { nativeElement } = page.location;
-        await vi.waitFor(() => expect(nativeElement.innerText).toContain(expected), { timeout: 10_000 });
+        await vi.waitFor(() => expect(nativeElement.innerText).toContain(expected));
 
         expect(await change({ below: 'New below' })).toContain('New below');
     });

@@ -45,5 +45,5 @@ describe('the status of a long course', () => {
         expect(few).toBeGreaterThan(0);
         // Answers of the site that are written meanwhile take some calls too.
         expect(many).toBeLessThan(few + 10);
-    }, 60_000);
+    });
 });
