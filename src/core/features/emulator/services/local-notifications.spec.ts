@@ -40,6 +40,9 @@ describe('notifications of a browser', () => {
     });
 
     it('asks for the permission when there is something to show, with the next tap', async () => {
+        // The apps of other test files may still wait for one.
+        document.body.click();
+        await vi.advanceTimersByTimeAsync(0);
         const ask = vi.spyOn(FakeNotification, 'requestPermission');
         FakeNotification.permission = 'default';
 
