@@ -105,6 +105,11 @@ describe("opening a module's main file", () => {
     });
 
     test('The file opens that the teacher has put in the old one’s place', async () => {
+        // Of many modules in a row, the app asks for the whole course and takes that answer for a while. Bo has opened none.
+        siteId = await enter('bo');
+        onTestFinished(async () => {
+            siteId = await enter();
+        });
         const module = await addModule('old.pdf', 100);
         await locate(module);
         const [old] = module.contents ?? [];
