@@ -17,7 +17,7 @@ export class ScrollKeeper {
     private readonly observer = new ResizeObserver(() => this.restore());
 
     /**
-     * @param rows Their element. One of them may lead to older rows, which come below it: it has the class "core-older-rows".
+     * @param rows Their element. Those that stand for others, which come beside them, have the class "core-missing-rows".
      * @param scrolled Called outside the zone, for each move of the user, and when rows have come or grown.
      */
     constructor(
@@ -51,6 +51,13 @@ export class ScrollKeeper {
         [this.height, this.viewHeight] = [this.rows.offsetHeight, this.view.clientHeight];
     }
 
+    /** Whether the user reads what comes after the row. */
+    isPast(row: Element): boolean {
+        const { anchor, isAtEnd } = this;
+
+        return isAtEnd || (!!anchor && row.compareDocumentPosition(anchor.row) === Node.DOCUMENT_POSITION_FOLLOWING);
+    }
+
     private readonly remember = (): void => {
         const { view } = this;
 
@@ -80,8 +87,7 @@ export class ScrollKeeper {
 
     private findTopRow(): Element | undefined {
         const { children } = this.rows;
-        // The spinner stays at the start, and what is read moves away from it when older rows come between.
-        let [first, last] = [children[0]?.matches('.core-older-rows') ? 1 : 0, children.length - 1];
+        let [first, last] = [0, children.length - 1];
 
         while (first < last) {
             const middle = (first + last) >> 1;
@@ -92,7 +98,8 @@ export class ScrollKeeper {
             }
         }
 
-        return children[first];
+        // What is read moves away from it when others come between.
+        return children[first + Number(children[first]?.matches('.core-missing-rows') ?? false)];
     }
 
     private getDistance(row: Element): number {

@@ -28,7 +28,7 @@ export async function deleteConversation(discussion: AddonMessagesDiscussion): P
     await CoreDomUtils.showDeleteConfirm(
         discussion.isSelf ? 'addon.messages.deleteallselfconfirm' : 'addon.messages.deleteallconfirm',
     );
-    const { items } = list;
+    const { items, gap } = list;
     list.clear();
     tellLists(discussion, 'delete');
 
@@ -37,7 +37,7 @@ export async function deleteConversation(discussion: AddonMessagesDiscussion): P
         await ignoreErrors(AddonMessages.invalidateConversationMessages(conversation.id, siteId));
         discussion.canLoadMore = false;
     } catch (error) {
-        list.items = items;
+        Object.assign(list, { items, gap });
         discussion.notifyNewMessage(true);
 
         throw error;

@@ -141,6 +141,55 @@ describe('AddonMessagesDiscussion', () => {
         expect(getIds()).toEqual([1, 2, 3, 4]);
     });
 
+    it('shows an old message with those around it, and the others from whichever side somebody comes', async () => {
+        const all = Array.from({ length: 2000 }, (_, index) => ({
+            id: 2000 - index,
+            useridfrom: 3,
+            text: `Message ${2000 - index}`,
+            // Some are written in the same second.
+            timecreated: 1000 + Math.floor((2000 - index) / 3),
+        }));
+        const limits: number[] = [];
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation: () => ({ id: 7, members: [], messages: [], type: 2 }),
+            core_message_get_conversation_messages: (sent: Record<string, string>) => {
+                const found = all.filter(({ timecreated }) => timecreated >= Number(sent['timefrom']));
+                const start = Number(sent['limitfrom']);
+                limits.push(Number(sent['limitnum']));
+
+                return {
+                    id: 7,
+                    members: [],
+                    messages: (Number(sent['newest']) ? found : found.reverse()).slice(start, start + limits.at(-1)!),
+                };
+            },
+        });
+        await signIn('ana');
+        const discussion = new AddonMessagesDiscussion(7);
+        const getIds = (): number[] => discussion.items.map(({ id }) => id!);
+        const getGap = (): number[] => discussion.items.flatMap(({ id, isAfterGap }) => (isAfterGap ? [id!] : []));
+        await discussion.reload();
+        limits.length = 0;
+
+        expect(await discussion.find(700, all.find(({ id }) => id === 700)!.timecreated * 1000)).toBe(true);
+        expect(limits.reduce((sum, limit) => sum + limit)).toBeLessThan(150);
+        expect(getIds().length).toBeLessThanOrEqual(100);
+        expect(getGap()).toEqual([1951]);
+
+        await discussion.load();
+        await discussion.loadMissing(false);
+        await discussion.loadMissing(true);
+        expect(getGap()).toEqual([1902]);
+        for (let count = 0; count < 40 && getGap().length; count++) {
+            await discussion.loadMissing(count % 3 === 0);
+        }
+        const ids = getIds();
+        expect(getGap()).toEqual([]);
+        expect(ids).toEqual(Array.from({ length: ids.length }, (_, index) => ids[0] + index));
+        expect([ids[0] < 700, ids.at(-1)]).toEqual([true, 2000]);
+    });
+
     it('does not show a deleted message again because the site was asked before', async () => {
         const all = [2, 1].map(id => ({ id, useridfrom: 3, text: `Message ${id}`, timecreated: 1000 + id }));
         let onSite = all;

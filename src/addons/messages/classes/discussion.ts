@@ -13,14 +13,20 @@ import { AddonMessagesOffline } from '../services/messages-offline';
 import { AddonMessagesSync } from '../services/messages-sync';
 import type { ConversationMember, ConversationMessage, ConversationSummary, LegacyMessage } from '../services/types';
 import { sortMessages } from '../services/messages/format';
-import { AddonMessagesMessageList, type ShownMessage } from './message-list';
+import { countNewer } from './count-newer';
+import { AddonMessagesMessageList, isLater, type ShownMessage } from './message-list';
 import { isSamePlace } from './open-discussion';
 
 /** Messages that are drawn at a time while older ones come. */
 const ROWS_PER_FRAME = 25;
 const FRAME = 50;
 
+/** On older sites. */
 const MAX_SEARCHED_PAGES = 20;
+
+/** Rows above an old message that somebody has looked for, and by how many its place may be wrong. */
+const ROWS_BEFORE = 15;
+const PLACE_PRECISION = 20;
 
 /** Milliseconds after which the newest page is read again as a whole: it shows what others have deleted. */
 const PAGE_LIFETIME = 300_000;
@@ -65,6 +71,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     unreadMessageFrom?: number;
 
     private fetching?: Promise<ShownMessage[]>;
+    private readingOld: Promise<unknown> = Promise.resolve();
 
     /** The newest message that was read, up to which nothing is missing, and when the whole page was read. */
     private lastRead?: ConversationMessage;
@@ -222,22 +229,44 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     }
 
     /** Reads older messages. */
-    async load(): Promise<void> {
-        const { messages, canLoadMore } = this.conversationId
-            ? await this.readBefore()
-            : await this.readLegacyPage(true);
-
-        await this.showInSteps(messages);
-        this.canLoadMore = canLoadMore;
+    load(): Promise<void> {
+        return this.inTurn(() => this.loadOlder());
     }
 
-    /** Loads older messages until one of them is there. Gives up after some pages. */
-    async loadUntil(messageId: number): Promise<boolean> {
-        for (let page = 0; page < MAX_SEARCHED_PAGES && this.canLoadMore && !this.list.has(messageId); page++) {
-            await this.load();
-        }
+    /**
+     * Loads a message with those around it, however old it is.
+     *
+     * @param time When it was written, in milliseconds.
+     * @returns Whether it is there.
+     */
+    find(messageId: number, time?: number): Promise<boolean> {
+        return this.inTurn(async () => {
+            if (!this.list.has(messageId)) {
+                await (this.conversationId && time ? this.loadAround(time) : this.loadUntil(messageId));
+            }
 
-        return this.list.has(messageId);
+            return this.list.has(messageId);
+        });
+    }
+
+    /** Reads some of the messages that are missing in the gap. @param isFromEnd The newest of them. */
+    loadMissing(isFromEnd: boolean): Promise<void> {
+        return this.inTurn(async () => {
+            const { gap, afterGap } = this.list;
+            if (!gap) {
+                return;
+            }
+
+            const { messages } = isFromEnd ? await this.readBefore(afterGap) : await this.readSince(gap.timecreated);
+            const missing = sortMessages(messages.filter(({ id }) => !this.list.has(id)));
+            const isClosed =
+                !missing.length ||
+                (messages.some(message => !isLater(message, gap)) && messages.some(({ id }) => id === afterGap[0]?.id));
+            const { id, timecreated } = isFromEnd || isClosed ? gap : missing.at(-1)!;
+
+            this.list.setGap(isClosed ? undefined : { id, timecreated, size: gap.size - missing.length });
+            await this.showInSteps(messages);
+        });
     }
 
     /** Rejects when the site refuses the message. @param text HTML. */
@@ -418,6 +447,48 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         }
     }
 
+    /** One after the other: each goes on from what is there. */
+    private inTurn<Result>(read: () => Promise<Result>): Promise<Result> {
+        const result = this.readingOld.then(read);
+        this.readingOld = ignoreErrors(result);
+
+        return result;
+    }
+
+    private async loadOlder(): Promise<void> {
+        const { messages, canLoadMore } = this.conversationId
+            ? await this.readBefore(this.list.onSite, this.list.gap?.size)
+            : await this.readLegacyPage(true);
+
+        await this.showInSteps(messages);
+        this.canLoadMore = canLoadMore;
+    }
+
+    /** Loads older messages until one of them is there. Gives up after some pages. */
+    private async loadUntil(messageId: number): Promise<void> {
+        for (let page = 0; page < MAX_SEARCHED_PAGES && this.canLoadMore && !this.list.has(messageId); page++) {
+            await this.loadOlder();
+        }
+    }
+
+    /** The thousands that may be in between come only when somebody goes there. */
+    private async loadAround(time: number): Promise<void> {
+        const { list } = this;
+        const getTime = async (offset: number): Promise<number> =>
+            (await this.readPage(offset, 1)).messages[0]?.timecreated ?? 0;
+        const offset = Math.max((await countNewer(time, getTime, PLACE_PRECISION)) - ROWS_BEFORE, 0);
+        const { messages, canLoadMore } = await this.readPage(offset);
+
+        list.removeBeforeGap();
+        const size = offset - list.onSite.length;
+        const last = sortMessages(messages.filter(({ id }) => id)).at(-1);
+        if (last && size > 0 && !messages.some(({ id }) => list.has(id))) {
+            list.setGap({ id: last.id, timecreated: last.timecreated, size });
+        }
+        list.merge(messages, false);
+        this.canLoadMore = canLoadMore;
+    }
+
     /** Shows the newest first. All at once would hold up who opens the conversation, or scrolls. */
     private async showInSteps(messages: ConversationMessage[]): Promise<void> {
         const sorted = sortMessages(messages);
@@ -510,9 +581,10 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         );
     }
 
-    private async readPage(offset: number): Promise<ReadPage> {
+    private async readPage(offset: number, limit?: number): Promise<ReadPage> {
         const { messages, members, canLoadMore } = await AddonMessages.getConversationMessages(this.conversationId!, {
             limitFrom: offset,
+            limitTo: limit,
             excludePending: offset > 0,
             ignoreCache: true,
             siteId: this.siteId,
@@ -526,19 +598,34 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         };
     }
 
-    /** The page before the oldest message. The site counts from the newest, and some may have come or gone meanwhile. */
-    private async readBefore(): Promise<ReadPage> {
-        const { onSite } = this.list;
-        let offset = Math.max(onSite.length - 1, 0);
+    /**
+     * The page before the first of some messages. The site counts from the newest, and some may have come or gone meanwhile.
+     *
+     * @param missing How many there are besides these, from the first one on.
+     */
+    private async readBefore(shown: ShownMessage[], missing = 0): Promise<ReadPage> {
+        let offset = Math.max(shown.length + missing - 1, 0);
 
         for (;;) {
             const page = await this.readPage(offset);
-            if (!offset || page.messages.some(({ id }) => id === onSite[0].id)) {
+            if (!offset || page.messages.some(({ id }) => id === shown[0]?.id)) {
                 return page;
             }
 
             offset = Math.max(offset - AddonMessagesProvider.LIMIT_MESSAGES, 0);
         }
+    }
+
+    private async readSince(time: number): Promise<Pick<ReadPage, 'messages'>> {
+        const page = await AddonMessages.getConversationMessages(this.conversationId!, {
+            timeFrom: time / 1000,
+            newestFirst: false,
+            excludePending: true,
+            siteId: this.siteId,
+        });
+        this.keepMembers(page.members);
+
+        return page;
     }
 
     /** Older sites count the messages of each direction apart, and the unread ones apart from the others. */

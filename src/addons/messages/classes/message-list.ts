@@ -25,7 +25,19 @@ export type ShownMessage = ConversationMessage &
 
         /** Its author hasn't written the one before, too. */
         showUserData: boolean;
+
+        /** Others are missing before it. */
+        isAfterGap: boolean;
     };
+
+/** Where messages are missing: after this one. */
+export interface MessageGap {
+    id?: number;
+    timecreated: number;
+
+    /** How many they are. */
+    size: number;
+}
 
 const RICH_TEXT = /[<&$\\[{]/;
 
@@ -33,12 +45,22 @@ const RICH_TEXT = /[<&$\\[{]/;
 export class AddonMessagesMessageList {
     items: ShownMessage[] = [];
 
+    /** Between the messages around an old one and the newest. */
+    gap?: MessageGap;
+
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private lastKey = 0;
 
     /** Those that the site has. */
     get onSite(): ShownMessage[] {
         return this.items.filter(({ id }) => id);
+    }
+
+    /** Those on the site from the gap on. */
+    get afterGap(): ShownMessage[] {
+        const { gap, onSite } = this;
+
+        return gap ? onSite.filter(message => isLater(message, gap)) : onSite;
     }
 
     has(id?: number): boolean {
@@ -126,6 +148,22 @@ export class AddonMessagesMessageList {
     /** Forgets all that was read. */
     clear(): void {
         this.items = this.items.filter(({ refused }) => refused);
+        this.gap = undefined;
+    }
+
+    setGap(gap?: MessageGap): void {
+        this.gap = gap;
+        this.arrange();
+    }
+
+    /** Forgets what comes before the gap. */
+    removeBeforeGap(): void {
+        const { gap } = this;
+
+        if (gap) {
+            this.items = this.items.filter(message => !message.id || isLater(message, gap));
+            this.setGap();
+        }
     }
 
     private toItem(message: ConversationMessage): ShownMessage {
@@ -136,22 +174,32 @@ export class AddonMessagesMessageList {
             isRich: RICH_TEXT.test(message.text),
             showDate: false,
             showUserData: false,
+            isAfterGap: false,
         };
     }
 
     private arrange(): void {
         let previous: ShownMessage | undefined;
         let previousDay = '';
+        let isBeforeGap = !!this.gap;
 
         for (const item of sortMessages(this.items)) {
             const day = new Date(item.timecreated).toDateString();
 
             item.showDate = day !== previousDay;
             item.showUserData = !item.isOwn && (item.showDate || previous?.useridfrom !== item.useridfrom);
+            item.isAfterGap = isBeforeGap && isLater(item, this.gap!);
+            isBeforeGap &&= !item.isAfterGap;
             [previous, previousDay] = [item, day];
         }
     }
 }
+
+type Place = Pick<ConversationMessage, 'id' | 'timecreated'>;
+
+export const isLater = (message: Place, other: Place): boolean =>
+    message.timecreated > other.timecreated ||
+    (message.timecreated === other.timecreated && (message.id ?? 0) > (other.id ?? 0));
 
 /** Texts of the site can differ from one read to the next. */
 const getIdentity = ({ id, text, timecreated }: ConversationMessage): string =>

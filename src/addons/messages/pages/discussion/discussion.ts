@@ -35,7 +35,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { followParams } from '@core/utils/routes';
 import { AddonMessagesDiscussion } from '../../classes/discussion';
 import * as actions from '../../classes/discussion-actions';
@@ -72,6 +72,9 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     @ViewChild(IonContent) protected content!: IonContent;
     @ViewChild('rows') protected rows!: ElementRef<HTMLElement>;
 
+    /** Stands for messages between old and new ones. */
+    @ViewChild('gap') protected gap?: ElementRef<HTMLElement>;
+
     protected readonly discussion = new AddonMessagesDiscussion(
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
@@ -90,6 +93,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     protected draft = new TextDraft(this.draftField, this.discussion.siteId);
 
     protected isLoadingMore = false;
+    protected hasGapFailed = false;
 
     /** Messages of others that have come below what the user reads. */
     protected newMessages = 0;
@@ -172,6 +176,18 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         this.isLoadingMore = false;
     }
 
+    /** Reads the next messages in the gap, on the side where the user is. */
+    protected async loadMissing(): Promise<void> {
+        const { discussion, gap, keeper } = this;
+        if (this.isLoadingMore || !gap || !keeper) {
+            return;
+        }
+
+        this.isLoadingMore = true;
+        this.hasGapFailed = !(await promiseWorks(discussion.loadMissing(keeper.isPast(gap.nativeElement))));
+        this.isLoadingMore = false;
+    }
+
     protected scrollToFirstUnreadMessage(): void {
         const row = this.getNewRows()[0];
 
@@ -198,9 +214,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         const { conversation, isSelf } = this.discussion;
         const canDeleteForAll = !!conversation?.candeletemessagesforallusers && !message.pending;
         const question =
-            message.pending || canDeleteForAll || isSelf
-                ? 'core.areyousure'
-                : 'addon.messages.deletemessageconfirmation';
+            message.pending || canDeleteForAll || isSelf ? 'core.areyousure' : 'addon.messages.deletemessageconfirmation';
 
         const chosen = await CoreDomUtils.showConfirm<string[] | undefined>(
             Translate.instant(question),
@@ -345,7 +359,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     /** Goes to the message that a search has led to. */
     private async showFoundMessage(params: Params): Promise<void> {
         const id = CoreNavigator.getRouteNumberParam('message', { params });
-        if (!id || !(await ignoreErrors(this.discussion.loadUntil(id)))) {
+        const seconds = CoreNavigator.getRouteNumberParam('time', { params }) ?? 0;
+        if (!id || !(await ignoreErrors(this.discussion.find(id, seconds * 1000)))) {
             return;
         }
 
@@ -435,6 +450,9 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         ) {
             NgZone.run(() => void this.loadPrevious());
         }
+        if (this.gap && !this.hasGapFailed && isNear(this.gap.nativeElement, view)) {
+            NgZone.run(() => void this.loadMissing());
+        }
         if (!this.newMessages) {
             return;
         }
@@ -453,6 +471,12 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             ? [...this.rows.nativeElement.querySelectorAll('.addon-messages-received')].slice(-this.newMessages)
             : [];
     }
+}
+
+function isNear(row: HTMLElement, view: HTMLElement): boolean {
+    const distance = row.getBoundingClientRect().top - view.getBoundingClientRect().top;
+
+    return distance > -view.clientHeight * SCREENS_AHEAD && distance < view.clientHeight * (SCREENS_AHEAD + 1);
 }
 
 const isSame = (id?: number, other?: number): boolean => !!id && id === other;

@@ -1,5 +1,6 @@
 import { Component, type OnDestroy, ViewChild } from '@angular/core';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -35,6 +36,7 @@ const noResults = <Result>(): Results<Result> => ({ results: [], canLoadMore: fa
     imports: [
         AddonMessagesFoundMessagesComponent,
         AddonMessagesUserListComponent,
+        CoreEmptyBoxComponent,
         CoreInfiniteLoadingComponent,
         CoreLoadedComponent,
         CoreSearchBoxComponent,
@@ -130,14 +132,14 @@ export class AddonMessagesSearchPage implements OnDestroy {
     }
 
     protected async openMessage(message: FoundMessage): Promise<void> {
-        const { conversationid, userid, messageid } = message;
+        const { conversationid, lastmessagedate, userid, messageid } = message;
 
         this.selectedResult = message;
         await openDiscussion(
             SEARCH_PAGE_NAME,
             { conversationId: conversationid || undefined, userId: userid },
             this.splitView,
-            { params: { message: messageid } },
+            { params: { message: messageid, time: lastmessagedate } },
         );
     }
 
