@@ -1,6 +1,7 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../testing/unit/account';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../services/database/messages';
+import { AddonMessagesSync } from '../services/messages-sync';
 import { AddonMessagesDiscussion } from './discussion';
 
 const OTHER_ID = 40;
@@ -188,6 +189,51 @@ describe('AddonMessagesDiscussion', () => {
         expect(getGap()).toEqual([]);
         expect(ids).toEqual(Array.from({ length: ids.length }, (_, index) => ids[0] + index));
         expect([ids[0] < 700, ids.at(-1)]).toEqual([true, 2000]);
+    });
+
+    it('takes back a message that is deleted on its way, and says so when others still see it', async () => {
+        const onSite: object[] = [];
+        let isOnItsWay = false;
+        let arrive = (): void => undefined;
+        const isSlow = new Promise<void>(resolve => (arrive = resolve));
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation: () => ({ id: 6, members: [], messages: [], type: 2 }),
+            core_message_get_conversation_messages: () => ({ id: 6, members: [], messages: onSite }),
+            core_message_send_messages_to_conversation: (_: unknown, { userid }: { userid: number }) => {
+                onSite.push({ id: 1, useridfrom: userid, text: 'Oh no', timecreated: 1000 });
+
+                return onSite;
+            },
+            core_message_delete_message_for_all_users: () => ({
+                exception: 'x',
+                errorcode: 'nopermission',
+                message: 'No',
+            }),
+        });
+        await signIn('ana');
+        const discussion = new AddonMessagesDiscussion(6);
+        await discussion.reload();
+        const { answer } = network;
+        network.answer = async request => {
+            if (request.body['wsfunction'] === 'core_message_send_messages_to_conversation') {
+                isOnItsWay = true;
+                await isSlow;
+            }
+
+            return answer(request);
+        };
+
+        const sending = discussion.send('Oh no');
+        await vi.waitFor(() => expect(isOnItsWay).toBe(true));
+        await discussion.deleteMessage(discussion.items[0], false);
+        expect(await AddonMessagesSync.hasWork('conversationid:6')).toBe(false);
+        arrive();
+        await sending;
+        network.answer = answer;
+        await discussion.fetchMessages();
+        expect(discussion.items.map(({ id }) => id)).toEqual([1]);
+        expect(await AddonMessagesSync.getSyncWarnings('conversationid:6')).toHaveLength(1);
     });
 
     it('does not show a deleted message again because the site was asked before', async () => {

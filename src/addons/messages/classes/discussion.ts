@@ -306,7 +306,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         this.list.remove(message);
         this.notifyNewMessage();
         try {
-            await this.change(() => AddonMessages.deleteMessage(message, isForAll));
+            await this.change(async () => AddonMessages.deleteMessage(await this.findStored(message), isForAll));
             this.lastRead = undefined;
         } catch (error) {
             this.list.merge(items, false);
@@ -315,6 +315,23 @@ export class AddonMessagesDiscussion implements PagedList<object> {
             throw error;
         }
         void ignoreErrors(this.fetchMessages());
+    }
+
+    /** As the device keeps it, if it is on its way. */
+    private async findStored(message: ShownMessage): Promise<ConversationMessage> {
+        if (!message.isSending) {
+            return message;
+        }
+
+        const { conversationId, currentUserId, siteId } = this;
+        const waiting = [
+            ...(await this.readWaitingForUser()),
+            ...(conversationId
+                ? await AddonMessagesOffline.getConversationMessages(conversationId, currentUserId, siteId)
+                : []),
+        ];
+
+        return waiting.findLast(({ text }) => text === message.text) ?? message;
     }
 
     /** Sends or deletes messages. What the site was asked before isn't shown: it lacks the ones, and has the others still. */

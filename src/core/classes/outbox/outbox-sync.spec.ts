@@ -434,6 +434,18 @@ describe('work that waits to be sent', () => {
             expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
         });
 
+        test('The user hears that others still see what the site does not give back', async () => {
+            const talk = Object.assign(new TalkSync(), { outboxes: [{ ...pages, takeBack: async () => refuse() }] });
+            whileSending = takeBack;
+            await write('First');
+            await talk.syncItem(5);
+
+            expect(records).toEqual(['First']);
+            expect(await talk.getSyncWarnings(5)).toEqual([expect.stringContaining('Topic 5')]);
+            expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
+            await db.deleteRecords('sync');
+        });
+
         test('What was taken back goes from the site also when nothing else waits', async () => {
             const job = makeJob();
             const loadSender = async () => Object.assign(new TalkSync(), { outboxes: [pages] });

@@ -496,23 +496,45 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     private async takeBackOne(waiting: WaitingRow<Result>, siteId: string): Promise<void> {
-        const { outbox, row } = waiting;
+        const { outbox, row, item } = waiting;
         const site = await CoreSites.getSite(siteId);
         const beginning = await this.getBeginning(outbox, row, siteId);
 
         // Earlier versions of the app have left such marks also of rows that were sent in other words since.
-        if ((beginning?.start ?? beginning?.newId) && outbox.takeBack && hasFunction(site, outbox.takeBackFunction)) {
+        if ((beginning?.start ?? beginning?.newId) && outbox.takeBack) {
             const found = await this.findSentBefore(waiting, siteId);
 
-            try {
-                await (found?.newId && outbox.takeBack(row, siteId, found.newId));
-            } catch (error) {
-                if (isPassingTrouble(error)) {
-                    throw error;
-                }
+            if (found?.newId && !(await this.isTakenBack(outbox, row, site, found.newId))) {
+                const warning = Translate.instant('core.worknottakenback', { name: await getName(item, siteId) });
+                const others = await this.getSyncWarnings(item.syncId, siteId);
+                await this.setSyncWarnings(item.syncId, [...others, warning], siteId);
             }
         }
         await forgetBeginning(site.getDb(), outbox, row);
+    }
+
+    /** Takes it back. Resolves with whether the site has let us. */
+    private async isTakenBack(
+        outbox: Outbox<object, Result>,
+        row: object,
+        site: CoreSite,
+        id: number,
+    ): Promise<boolean> {
+        if (!hasFunction(site, outbox.takeBackFunction)) {
+            return false;
+        }
+
+        try {
+            await outbox.takeBack?.(row, site.getId(), id);
+
+            return true;
+        } catch (error) {
+            if (isPassingTrouble(error)) {
+                throw error;
+            }
+
+            return isGone(error);
+        }
     }
 
     /** Those that were sent before, perhaps in other words, and may be on the site. */

@@ -212,9 +212,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     protected async deleteMessage(message: ShownMessage): Promise<void> {
         const { conversation, isSelf } = this.discussion;
-        const canDeleteForAll = !!conversation?.candeletemessagesforallusers && !message.pending;
+        const { pending } = message;
+        const canDeleteForAll = !!conversation?.candeletemessagesforallusers && !pending;
         const question =
-            message.pending || canDeleteForAll || isSelf ? 'core.areyousure' : 'addon.messages.deletemessageconfirmation';
+            pending || canDeleteForAll || isSelf ? 'core.areyousure' : 'addon.messages.deletemessageconfirmation';
 
         const chosen = await CoreDomUtils.showConfirm<string[] | undefined>(
             Translate.instant(question),
@@ -236,6 +237,10 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
                 : {},
         );
 
+        // The site has got it meanwhile, and others may read it.
+        if (pending && !message.pending) {
+            return this.deleteMessage(message);
+        }
         await this.discussion.deleteMessage(message, !!chosen?.length);
     }
 
@@ -422,6 +427,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             this.newMessages += added.length;
         }
         this.markMessagesAsRead();
+        // Such as that a message was on its way before it was deleted.
+        this.discussion.syncIds.forEach(id => void ignoreErrors(AddonMessagesSync.tellWarnings(id)));
 
         return added.length > 0;
     }
