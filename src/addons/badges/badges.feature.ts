@@ -3,17 +3,18 @@ import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/c
 import { CoreUserDelegate } from '@core/features/user/services/user-delegate';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { BADGES_PAGE_NAME } from './constants';
+import { BADGES_OF_PAGE_NAME, BADGES_PAGE_NAME } from './constants';
 import { AddonBadgesBadgeLinkHandler } from './services/handlers/badge-link';
 import { AddonBadgesUserHandler } from './services/handlers/user';
 
 export const AddonBadgesModule = makeEnvironmentProviders([
-    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
-        {
-            path: BADGES_PAGE_NAME,
+    provideModuleRoutes(
+        MAIN_MENU_TAB_ROUTES,
+        [BADGES_PAGE_NAME, `${BADGES_OF_PAGE_NAME}/:userId/:courseId`].map(path => ({
+            path,
             loadChildren: async () => (await import('./badges.routes')).AddonBadgesLazyModule,
-        },
-    ]),
+        })),
+    ),
     onAppStart(() => {
         CoreContentLinksDelegate.registerHandler(AddonBadgesBadgeLinkHandler.instance);
         CoreUserDelegate.registerHandler(AddonBadgesUserHandler.instance);

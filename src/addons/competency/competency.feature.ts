@@ -5,7 +5,12 @@ import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/
 import { CoreUserDelegate } from '@core/features/user/services/user-delegate';
 import { onAppStart } from '@core/utils/feature';
 import { COURSE_INDEX_ROUTES, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { COURSE_DETAILS_PAGE_NAME, COURSE_TAB_PAGE_NAME, LEARNING_PLANS_PAGE_NAME } from './constants';
+import {
+    COURSE_DETAILS_PAGE_NAME,
+    COURSE_TAB_PAGE_NAME,
+    LEARNING_PLANS_OF_PAGE_NAME,
+    LEARNING_PLANS_PAGE_NAME,
+} from './constants';
 import { AddonCompetencyCompetencyLinkHandler } from './services/handlers/competency-link';
 import { AddonCompetencyCourseOptionHandler } from './services/handlers/course-option';
 import { AddonCompetencyPlanLinkHandler } from './services/handlers/plan-link';
@@ -15,12 +20,13 @@ import { AddonCompetencyUserHandler } from './services/handlers/user';
 import { AddonCompetencyUserCompetencyLinkHandler } from './services/handlers/user-competency-link';
 
 export const AddonCompetencyModule = makeEnvironmentProviders([
-    provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
-        {
-            path: LEARNING_PLANS_PAGE_NAME,
+    provideModuleRoutes(
+        MAIN_MENU_TAB_ROUTES,
+        [LEARNING_PLANS_PAGE_NAME, `${LEARNING_PLANS_OF_PAGE_NAME}/:userId`].map(path => ({
+            path,
             loadChildren: async () => (await import('./competency.routes')).AddonCompetencyLearningPlansLazyModule,
-        },
-    ]),
+        })),
+    ),
     provideModuleRoutes(COURSE_INDEX_ROUTES, {
         children: [
             {

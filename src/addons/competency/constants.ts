@@ -1,6 +1,9 @@
 /** Path of the learning plans in the main menu. A plan is below it, under its id. */
 export const LEARNING_PLANS_PAGE_NAME = 'competency';
 
+/** Of another person. The router would take lists under the same path for one page. */
+export const LEARNING_PLANS_OF_PAGE_NAME = 'competency-of';
+
 /** Path of the tab of a course. */
 export const COURSE_TAB_PAGE_NAME = 'competencies';
 

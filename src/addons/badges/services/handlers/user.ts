@@ -9,7 +9,7 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
 import { areBadgesEnabled } from '../../enabled';
-import { BADGES_PAGE_NAME } from '../../constants';
+import { BADGES_OF_PAGE_NAME } from '../../constants';
 
 /** Leads from the user menu and from profiles to somebody's badges. */
 @Injectable({ providedIn: 'root' })
@@ -39,12 +39,8 @@ export class AddonBadgesUserHandlerService implements ProfileHandler {
             action: async (event, user, context, courseId) => {
                 event.preventDefault();
                 event.stopPropagation();
-                await CoreNavigator.navigateToSitePath(BADGES_PAGE_NAME, {
-                    params: {
-                        courseId: context === CoreUserDelegateContext.COURSE ? courseId : undefined,
-                        userId: user.id,
-                    },
-                });
+                const badgesCourseId = context === CoreUserDelegateContext.COURSE ? courseId : 0;
+                await CoreNavigator.navigateToSitePath(`${BADGES_OF_PAGE_NAME}/${user.id}/${badgesCourseId}`);
             },
         };
     }

@@ -6,7 +6,7 @@ describe('Pages of the site about competencies', () => {
     useApp();
 
     it.each([
-        ['plans.php?userid=8', 'competency', { userId: 8 }],
+        ['plans.php?userid=8', 'competency-of/8', undefined],
         ['plans.php', 'competency', undefined],
         ['plan.php?id=4', 'competency/4', undefined],
         ['plan.php?id=x', undefined, undefined],

@@ -4,8 +4,13 @@ import {
     COMPETENCIES_PAGE_NAME,
     COURSE_DETAILS_PAGE_NAME,
     COURSE_TAB_PAGE_NAME,
+    LEARNING_PLANS_OF_PAGE_NAME,
     LEARNING_PLANS_PAGE_NAME,
 } from '../../constants';
+
+/** @param userId Nothing for the user's own. */
+export const getPlansPath = (userId?: number): string =>
+    userId ? `${LEARNING_PLANS_OF_PAGE_NAME}/${userId}` : LEARNING_PLANS_PAGE_NAME;
 
 /** Where the app shows what a page of the site does. Nothing when its address lacks an id. */
 export function getPathOfPage(
@@ -17,7 +22,7 @@ export function getPathOfPage(
 
     switch (/\/(\w+)\.php/.exec(url)?.[1]) {
         case 'plans':
-            return { path: LEARNING_PLANS_PAGE_NAME, params };
+            return { path: getPlansPath(userId) };
         case 'plan':
             return Number(id) ? { path: `${LEARNING_PLANS_PAGE_NAME}/${Number(id)}` } : undefined;
         case 'user_competency':

@@ -11,7 +11,8 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { isAllowedBySite } from '@core/utils/site-refusals';
-import { COURSE_DETAILS_PAGE_NAME, LEARNING_PLANS_PAGE_NAME } from '../../constants';
+import { COURSE_DETAILS_PAGE_NAME } from '../../constants';
+import { getPlansPath } from './site-pages';
 
 /** Leads from the user menu and from profiles to learning plans, and in a course to somebody's competencies there. */
 @Injectable({ providedIn: 'root' })
@@ -60,10 +61,11 @@ export class AddonCompetencyUserHandlerService implements ProfileHandler {
             action: async (event, user, _, courseId) => {
                 event.preventDefault();
                 event.stopPropagation();
-                await CoreNavigator.navigateToSitePath(
-                    inCourse ? `course/${courseId}/${COURSE_DETAILS_PAGE_NAME}` : LEARNING_PLANS_PAGE_NAME,
-                    { params: isOwn ? undefined : { userId: user.id } },
-                );
+                await (inCourse
+                    ? CoreNavigator.navigateToSitePath(`course/${courseId}/${COURSE_DETAILS_PAGE_NAME}`, {
+                          params: isOwn ? undefined : { userId: user.id },
+                      })
+                    : CoreNavigator.navigateToSitePath(getPlansPath(isOwn ? undefined : user.id)));
             },
         };
     }
