@@ -1,6 +1,7 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -26,7 +27,7 @@ export class AddonCalendarOfflineProvider {
         const site = await CoreSites.getSite(siteId);
         const timecreated = CoreTimeUtils.now();
         const row = { ...data, id: eventId || -timecreated, timecreated, userid: site.getUserId() };
-        await site.getDb().insertRecord(EVENTS_TABLE, row);
+        await storeWork(site, EVENTS_TABLE, [row]);
 
         return row;
     }

@@ -10,6 +10,7 @@ import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
@@ -283,9 +284,11 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
         await this.confirmReplacing();
         await CoreDomUtils.whileLoading(async () => {
-            const { sent, event } = await AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
-                reminders: this.eventId ? undefined : this.reminders,
-            });
+            const { sent, event } = await sendForm(this.form, this.draft, this.siteId, () =>
+                AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
+                    reminders: this.eventId ? undefined : this.reminders,
+                }),
+            );
 
             CoreForms.triggerFormSubmittedEvent(this.form, sent, this.siteId);
             this.forgetDraft();

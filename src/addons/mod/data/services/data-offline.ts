@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -31,7 +32,7 @@ export class AddonModDataOfflineProvider {
             fields: JSON.stringify(fields),
         };
 
-        await site.getDb().insertRecord(DATA_ENTRY_TABLE, row);
+        await storeWork(site, DATA_ENTRY_TABLE, [row]);
 
         return row;
     }

@@ -1,5 +1,7 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
+import { storeWork } from '@core/classes/outbox/store-work';
+import type { CoreSite } from '@core/classes/site/site';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -42,16 +44,26 @@ export type UnsentPost<Row extends OfflineRow> = Omit<Row, 'userid' | 'options' 
 /** Keeps discussions and replies, with their files, until the site has them. */
 @Injectable({ providedIn: 'root' })
 export class AddonModForumOfflineProvider {
+    /** In all of the groups, or in none. */
     addNewDiscussion(
-        discussion: UnsentPost<ForumOfflineDiscussionRow>,
+        { timecreated = CoreTimeUtils.now(), ...discussion }: Omit<UnsentPost<ForumOfflineDiscussionRow>, 'groupid'>,
+        groupIds: number[],
         siteId?: string,
-    ): Promise<ForumOfflineDiscussionRow> {
-        return this.store<ForumOfflineDiscussionRow>(DISCUSSIONS_TABLE, discussion, siteId);
+    ): Promise<ForumOfflineDiscussionRow[]> {
+        const posts = groupIds.map((groupid, index) => ({
+            ...discussion,
+            groupid,
+            timecreated: timecreated + index,
+        }));
+
+        return this.store<ForumOfflineDiscussionRow>(DISCUSSIONS_TABLE, posts, siteId);
     }
 
     /** Takes the place of the user's reply to the same post that still waits. */
-    replyPost(reply: UnsentPost<ForumOfflineReplyRow>, siteId?: string): Promise<ForumOfflineReplyRow> {
-        return this.store<ForumOfflineReplyRow>(REPLIES_TABLE, reply, siteId);
+    async replyPost(reply: UnsentPost<ForumOfflineReplyRow>, siteId?: string): Promise<ForumOfflineReplyRow> {
+        const [row] = await this.store<ForumOfflineReplyRow>(REPLIES_TABLE, [reply], siteId);
+
+        return row;
     }
 
     getNewDiscussions(forumId: number, siteId?: string): Promise<ForumOfflineDiscussionRow[]> {
@@ -98,10 +110,21 @@ export class AddonModForumOfflineProvider {
 
     private async store<Row extends OfflineRow>(
         table: string,
-        { files = [], options = {}, timecreated = CoreTimeUtils.now(), ...post }: UnsentPost<Row>,
+        posts: UnsentPost<Row>[],
         siteId?: string,
-    ): Promise<Row> {
+    ): Promise<Row[]> {
         const site = await CoreSites.getSite(siteId);
+        const rows = await Promise.all(posts.map(post => this.prepare<Row>(post, site)));
+        await storeWork(site, table, rows);
+
+        return rows;
+    }
+
+    /** Stores the files of a row. */
+    private async prepare<Row extends OfflineRow>(
+        { files = [], options = {}, timecreated = CoreTimeUtils.now(), ...post }: UnsentPost<Row>,
+        site: CoreSite,
+    ): Promise<Row> {
         const row = { ...post, userid: site.getUserId(), timecreated } as unknown as Row;
         if (!files.length) {
             // What was stored before may have had some.
@@ -112,7 +135,6 @@ export class AddonModForumOfflineProvider {
         row.options = JSON.stringify(
             attachmentsid.online.length || attachmentsid.offline ? { ...options, attachmentsid } : options,
         );
-        await site.getDb().insertRecord(table, row);
 
         return row;
     }

@@ -381,13 +381,10 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         const { timecreated = CoreTimeUtils.now() } = discussion;
         const options = { ...discussion.options, allGroups: groupIds.length > 1 ? timecreated : undefined };
         // All are stored before the first is sent.
-        const rows = await Promise.all(
-            groupIds.map((groupid, index) =>
-                AddonModForumOffline.addNewDiscussion(
-                    { ...discussion, options, groupid, timecreated: timecreated + index },
-                    siteId,
-                ),
-            ),
+        const rows = await AddonModForumOffline.addNewDiscussion(
+            { ...discussion, options, timecreated },
+            groupIds,
+            siteId,
         );
         await Promise.all(
             replaced

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -133,7 +134,7 @@ export class AddonModGlossaryOfflineProvider {
             // What was stored before may have had some.
             await this.removeFiles(row, site.getId());
         }
-        await site.getDb().replaceRecords(OFFLINE_ENTRIES_TABLE_NAME, getKey(replaced ?? row), row);
+        await storeWork(site, OFFLINE_ENTRIES_TABLE_NAME, [row], getKey(replaced ?? row));
 
         return row;
     }

@@ -1,4 +1,6 @@
 import { isSameContent } from '@core/classes/outbox/same-text';
+import type { StoredDraft } from '@core/classes/outbox/store-work';
+import type { SqlStatement } from '@core/native/database';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
@@ -23,7 +25,7 @@ export type DraftField = [
 ];
 
 /** Stores the text of one field while it is edited, and brings it back when the field is opened again. */
-export class EditorDraft {
+export class EditorDraft implements StoredDraft {
     /** What the page gave. Drafts are judged against it. */
     originalContent: string;
     wasRestored = false;
@@ -99,11 +101,18 @@ export class EditorDraft {
         }
     }
 
-    /** The form was sent or left. What is typed from now on is a new draft. */
-    async drop(): Promise<void> {
+    /** What is typed from now on is a new draft. */
+    async end(): Promise<SqlStatement> {
         clearTimeout(this.pause);
         this.start(this.getText(), this.originalContent);
         await this.running;
+
+        return CoreEditorOffline.getDeletion(...this.field);
+    }
+
+    /** The form was sent or left. */
+    async drop(): Promise<void> {
+        await this.end();
         await CoreEditorOffline.deleteDraft(...this.field, this.siteId);
     }
 

@@ -1,3 +1,5 @@
+import type { StoredDraft } from '@core/classes/outbox/store-work';
+import type { SqlStatement } from '@core/native/database';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -11,10 +13,11 @@ const SAVE_DELAY = 500;
 const PAGE_INSTANCE = 'text';
 
 /** What somebody has begun to write in a plain field or a whole form. It is there again when they come back. */
-export class TextDraft {
+export class TextDraft implements StoredDraft {
     text = '';
 
     private timeout?: ReturnType<typeof setTimeout>;
+    private running?: Promise<unknown>;
     private loading?: Promise<void>;
     private sending?: ListenerHandle;
 
@@ -35,6 +38,11 @@ export class TextDraft {
     }
 
     change(text: string): void {
+        // A field that loses the focus tells of it, too.
+        if (text === this.text) {
+            return;
+        }
+
         this.text = text;
         // Not put off by the next letter: some people write without a pause.
         this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
@@ -46,11 +54,7 @@ export class TextDraft {
 
     /** What a form holds, or nothing while that is as it was. Cheap enough for each redraw. */
     keep(values?: object): void {
-        const text = values ? JSON.stringify(values) : '';
-
-        if (text !== this.text) {
-            this.change(text);
-        }
+        this.change(values ? JSON.stringify(values) : '');
     }
 
     /** Reads what `keep` was given. */
@@ -65,6 +69,15 @@ export class TextDraft {
         this.text = text;
     }
 
+    /** The text stays in its form. */
+    async end(): Promise<SqlStatement> {
+        clearTimeout(this.timeout);
+        this.timeout = undefined;
+        await this.running;
+
+        return CoreEditorOffline.getDeletion(...this.field);
+    }
+
     /** Stores at once what has not been stored yet. */
     save(): void {
         if (!this.timeout) {
@@ -75,7 +88,7 @@ export class TextDraft {
         this.timeout = undefined;
         this.sending?.off();
         this.sending = undefined;
-        void ignoreErrors(this.store());
+        this.running = ignoreErrors(this.store());
     }
 
     private async store(): Promise<void> {

@@ -1,10 +1,12 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import type { SqlStatement } from '@core/native/database';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { sortAndStringify } from '@core/utils/objects';
 import { ignoreErrors } from '@core/utils/promises';
+import type { DraftField } from '../classes/draft';
 import { DRAFT_TABLE, type EditorDraftKey, type EditorDraftRow } from './database/editor';
 
 type ExtraParams = Record<string, unknown>;
@@ -95,6 +97,14 @@ export class CoreEditorOfflineProvider {
 
             throw new CoreError('Draft was discarded because it was modified in another page.');
         }
+    }
+
+    /** The statement that deletes a draft. */
+    getDeletion(...field: DraftField): SqlStatement {
+        const key = this.fixDraftPrimaryData(...field);
+        const conditions = Object.keys(key).map(column => `${column} = ?`);
+
+        return [`DELETE FROM ${DRAFT_TABLE} WHERE ${conditions.join(' AND ')}`, Object.values(key)];
     }
 
     /** Never rejects. */

@@ -7,6 +7,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -159,17 +160,17 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            const { isSent } = await AddonModDataHelper.saveEntry(
-                {
-                    database,
-                    entryId,
-                    fields,
-                    form,
-                    groupId,
-                    knownTime: this.known.time,
-                    isFiltered: this.isFiltered,
-                },
-                this.siteId,
+            const entry = {
+                database,
+                entryId,
+                fields,
+                form,
+                groupId,
+                knownTime: this.known.time,
+                isFiltered: this.isFiltered,
+            };
+            const { isSent } = await sendForm(this.formElement, this.draft, this.siteId, () =>
+                AddonModDataHelper.saveEntry(entry, this.siteId),
             );
             this.isSaved = true;
             CoreForms.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);

@@ -14,6 +14,7 @@ import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import type { DraftField } from '@core/features/editor/classes/draft';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
@@ -149,7 +150,7 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
 
         await this.confirm?.();
         await CoreDomUtils.whileLoading(async () => {
-            const isOnSite = await this.send();
+            const isOnSite = await sendForm(this.form, this.rest, CoreSites.getCurrentSiteId(), this.send);
             // The editor forgets its draft.
             CoreForms.triggerFormSubmittedEvent(this.form, isOnSite, CoreSites.getCurrentSiteId());
             this.rest?.replace('');

@@ -9,6 +9,7 @@ import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -164,7 +165,9 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
         await CoreDomUtils.tryWhileLoading(
             async () => {
-                const isOnSite = await (this.entry ? this.update(glossary, this.entry) : this.add(glossary));
+                const isOnSite = await (this.entry
+                    ? this.update(glossary, this.entry)
+                    : sendForm(this.formElement, this.draft, this.siteId, () => this.add(glossary)));
 
                 this.saved = true;
                 CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);

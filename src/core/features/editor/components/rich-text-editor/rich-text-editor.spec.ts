@@ -1,6 +1,7 @@
 import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -8,6 +9,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { findByLabel, render } from '../../../../../testing/unit/render';
+import { sendForm } from '../../classes/send-form';
 import { DRAFT_TABLE, type EditorDraftRow, SITE_SCHEMA } from '../../services/database/editor';
 import { layOut } from '../toolbar/toolbar';
 import { CoreEditorRichTextEditorComponent } from './rich-text-editor';
@@ -355,22 +357,28 @@ describe('Drafts', () => {
         ask.mockRestore();
     });
 
-    it.each(['sent', 'left'])('go with the form when it is %s, and begin anew with what is typed later', async end => {
-        const { type, form, close } = await open();
-        await type('Reeds');
-        if (end === 'sent') {
-            CoreForms.triggerFormSubmittedEvent(form, true);
-        } else {
-            CoreForms.triggerFormCancelledEvent(form, CoreSites.getCurrentSiteId());
-        }
-        await vi.waitFor(async () => expect(await getDrafts()).toEqual([]));
-        await new Promise(done => setTimeout(done, 1200));
-        expect(await getDrafts()).toEqual([]);
+    it.each(['sent', 'stored', 'left'])(
+        'go with the form when it is %s, and begin anew with what is typed later',
+        async end => {
+            const { type, form, close } = await open();
+            await type('Reeds');
+            if (end === 'sent') {
+                CoreForms.triggerFormSubmittedEvent(form, true);
+            } else if (end === 'stored') {
+                const site = CoreSites.getRequiredCurrentSite();
+                await sendForm(form, undefined, site.getId(), () => storeWork(site, '', []));
+            } else {
+                CoreForms.triggerFormCancelledEvent(form, CoreSites.getCurrentSiteId());
+            }
+            await vi.waitFor(async () => expect(await getDrafts()).toEqual([]));
+            await new Promise(done => setTimeout(done, 1200));
+            expect(await getDrafts()).toEqual([]);
 
-        await type(' and rushes');
-        close();
-        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toContain('rushes'));
-    });
+            await type(' and rushes');
+            close();
+            await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toContain('rushes'));
+        },
+    );
 
     it('stay when the page loads the same text again, and go for another one', async () => {
         const { type, close } = await open('<p>old</p>');

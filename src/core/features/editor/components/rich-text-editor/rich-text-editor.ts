@@ -436,17 +436,13 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             () => this.showMessage('core.editor.autosavesucceeded', SAVE_MESSAGE_CLEAR_TIME),
             this.control?.dirty,
         );
-        const listener = CoreEvents.on(
-            CoreEvents.FORM_ACTION,
-            ({ form }) => {
-                if (form === this.element.closest('form')) {
-                    void draft.drop();
-                }
-            },
-            siteId,
-        );
+        const isOwn = (form: HTMLElement): boolean => form === this.element.closest('form');
+        const listeners = [
+            CoreEvents.on('form_sending', ({ form, drafts }) => isOwn(form) && drafts.push(draft), siteId),
+            CoreEvents.on(CoreEvents.FORM_ACTION, ({ form }) => isOwn(form) && void draft.drop(), siteId),
+        ];
         this.draft = draft;
-        this.releases.push(() => listener.off());
+        this.releases.push(() => listeners.forEach(listener => listener.off()));
     }
 
     private async restoreDraft(): Promise<void> {
