@@ -61,10 +61,6 @@ test('The pages of a package show their PDFs offline, and say what needs a conne
     await app.signIn();
     await openLesson(app, site, 0);
     await app.keep('everything');
-    // What shows PDFs follows the app itself.
-    const isReaderKept = (): Promise<boolean> =>
-        app.page.evaluate(async () => !!(await caches.match('/assets/lib/pdfjs/build/pdf.worker.min.mjs')));
-    await expect.poll(isReaderKept, { timeout: 60_000 }).toBe(true);
     await app.setOffline(true);
 
     await menu.getByRole('link', { name: 'Table' }).click();

@@ -25,25 +25,24 @@ test('The app is kept in a few requests, and opens on a network that never answe
     );
     await app.keep('everything');
     await context.unrouteAll();
-    const isWhole = await app.page.evaluate(async () => {
-        const cache = (await caches.keys()).find(name => name.startsWith('app-'))!;
-        const kept = await caches.open(cache);
-        const files: string[] = await (await kept.match('/app-files.json'))!.json();
-        const answers = await Promise.all(
-            files
-                .filter(file => !file.startsWith('/assets/lib/'))
-                .map(async file => {
-                    const [path, digest] = file.split('?sha256-');
-                    const content = await (await kept.match(path))!.arrayBuffer();
-                    const found = new Uint8Array(await crypto.subtle.digest('SHA-256', content));
 
-                    return btoa(String.fromCharCode(...found)) === digest;
-                }),
-        );
+    // Each file comes from the device as it was built.
+    await context.route('**/*', route => route.abort());
+    const broken = await app.page.evaluate(async () => {
+        const build = await caches.open((await caches.keys()).find(name => name.startsWith('app-'))!);
+        const files: string[] = await (await build.match('/app-files.json'))!.json();
+        const findBroken = async (file: string): Promise<string[]> => {
+            const [path, digest] = file.split('?sha256-');
+            const content = await (await fetch(path)).arrayBuffer().catch(() => new ArrayBuffer());
+            const found = new Uint8Array(await crypto.subtle.digest('SHA-256', content));
 
-        return answers.length > 500 && answers.every(Boolean);
+            return btoa(String.fromCharCode(...found)) === digest ? [] : [path];
+        };
+
+        return files.length > 500 ? (await Promise.all(files.map(findBroken))).flat() : files;
     });
-    expect(isWhole).toBe(true);
+    expect(broken).toEqual([]);
+    await context.unrouteAll();
 
     await context.route('**/*', () => undefined);
     await app.page.reload();

@@ -17,12 +17,12 @@ const TYPES: Record<string, string> = {
     '.wasm': 'application/wasm',
 };
 
-/** Bytes of a pack before it is compressed. What is broken off begins again with the pack. */
-const SIZE = 2_000_000;
+/** Bytes of a pack before it is compressed. What is broken off begins again with the pack, and who needs a file opens its pack. */
+const SIZE = 1_000_000;
 
 /**
- * Writes the files of a build once more, by the hundred and compressed. A browser that keeps the app takes less than half the work
- * for them, and a phone's battery lasts longer.
+ * Writes the files of a build once more, by the hundred and compressed. Browsers keep the app in them, with a small part of the
+ * work that single files take, and a phone's battery lasts longer.
  *
  * @param files With their digests. The page isn't packed: it comes last, when all others are there.
  */
@@ -43,9 +43,16 @@ export function writePacks(folder: string, files: string[]): void {
     };
 
     mkdirSync(join(folder, PACKS), { recursive: true });
-    // What not everybody keeps has packs of its own.
-    for (const isExtra of [false, true]) {
-        for (const file of files.filter(path => path.startsWith('/assets/lib/') === isExtra)) {
+    // What each start needs comes together, and what not everybody keeps has packs of its own.
+    const page = readFileSync(join(folder, 'index.html'), 'utf8');
+    const groups = [
+        (path: string) => page.includes(path.slice(1)),
+        (path: string) => !path.startsWith('/assets/lib/'),
+        () => true,
+    ];
+    const getGroup = (file: string): number => groups.findIndex(isIn => isIn(file.split('?')[0]));
+    for (const group of groups.keys()) {
+        for (const file of files.filter(path => getGroup(path) === group)) {
             const [path] = file.split('?');
             const type = TYPES[extname(path)];
 

@@ -96,7 +96,15 @@ export class App {
                 const names = (await caches.keys()).filter(name => name.startsWith('app-'));
                 const build = await caches.open(names.at(-1) ?? 'app-');
                 const files: string[] = (await (await build.match('/app-files.json'))?.json()) ?? [];
-                const kept = new Set((await build.keys()).map(({ url }) => new URL(url).pathname));
+                const stored = await Promise.all(
+                    (await build.keys()).map(async request => {
+                        const { pathname } = new URL(request.url);
+                        const isPlaces = /^\/packs\/.+\.json$/.test(pathname);
+
+                        return isPlaces ? Object.keys(await (await build.match(request))?.json()) : [pathname];
+                    }),
+                );
+                const kept = new Set(stored.flat());
 
                 return files.length && files.every(file => kept.has(file.split('?')[0]))
                     ? (await build.match('/index.html'))?.text()

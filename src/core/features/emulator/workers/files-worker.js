@@ -15,8 +15,11 @@ const FILES_PATH = '/_fs/';
 /** Written by the build: every file of the app with its digest, so that screens never visited open offline too. */
 const APP_FILES = '/app-files.json';
 
-/** Written by the build: the same files by the hundred. Asking for each costs a phone minutes of work. */
+/** Written by the build: the same files by the hundred. Asking for each, or storing each, costs a phone minutes of work. */
 const APP_PACKS = '/app-packs.json';
+
+/** Beside each stored pack: where in it which file is. */
+const PLACES = /^\/packs\/.+\.json$/;
 
 /** Fewer missing files than this aren't worth a pack. */
 const FEW = 20;
@@ -47,6 +50,22 @@ const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
  * @type {Map<string, Promise<Build | undefined>>}
  */
 const shownBuilds = new Map();
+
+/** @typedef {Record<string, [pack: string, start: number, end: number, type: string]>} Places By the files' paths. */
+
+/**
+ * What each build keeps in packs, by the build's name.
+ *
+ * @type {Map<string, Promise<Places>>}
+ */
+const packedFiles = new Map();
+
+/**
+ * Packs that were asked for, by their paths, which tell their contents.
+ *
+ * @type {Map<string, Promise<Blob | undefined>>}
+ */
+const openPacks = new Map();
 
 worker.addEventListener('install', event => {
     event.waitUntil(worker.skipWaiting());
@@ -124,13 +143,20 @@ async function serveAppFile(event) {
     const { request, clientId } = event;
     const path = new URL(request.url).pathname;
     const build = await getShownBuild(clientId);
-    const file = await build?.cache.match(path);
+    const file = build && (await findFile(build, path));
     if (file) {
         return file;
     }
 
     if (NAMED_BY_CONTENT.test(path)) {
-        return (await caches.match(path)) ?? fetch(request);
+        for (const other of await findBuilds()) {
+            const same = await findFile(other, path);
+            if (same) {
+                return same;
+            }
+        }
+
+        return fetch(request);
     }
     if (build && path.startsWith(EXTRAS)) {
         event.waitUntil(storeExtras(build.cache, [path]).catch(() => undefined));
@@ -138,6 +164,55 @@ async function serveAppFile(event) {
 
     // Texts that the browser has kept by itself may be older than the page.
     return fetch(request, { cache: 'no-cache' });
+}
+
+/**
+ * A file that a build keeps, in a pack or by itself.
+ *
+ * @param {Build} build
+ * @param {string} path
+ * @returns {Promise<Response | undefined>}
+ */
+async function findFile({ name, cache }, path) {
+    const places = await loadOnce(packedFiles, name, () => readPlaces(cache));
+    if (!Object.hasOwn(places, path)) {
+        return cache.match(path);
+    }
+
+    const [pack, start, end, type] = places[path];
+    const content = await loadOnce(openPacks, pack, async () => (await cache.match(pack))?.blob());
+
+    return content && new Response(content.slice(start, end, type));
+}
+
+/**
+ * Remembers what was loaded, but no failure.
+ *
+ * @template Value
+ * @param {Map<string, Promise<Value>>} loaded
+ * @param {string} key
+ * @param {() => Promise<Value>} load
+ */
+function loadOnce(loaded, key, load) {
+    const value =
+        loaded.get(key) ??
+        load().catch(error => {
+            loaded.delete(key);
+            throw error;
+        });
+    loaded.set(key, value);
+
+    return value;
+}
+
+/**
+ * @param {Cache} cache
+ * @returns {Promise<Places>}
+ */
+async function readPlaces(cache) {
+    const lists = (await cache.keys()).filter(({ url }) => PLACES.test(new URL(url).pathname));
+
+    return Object.assign({}, ...(await Promise.all(lists.map(async list => (await cache.match(list))?.json()))));
 }
 
 /** @param {string} windowId */
@@ -257,8 +332,8 @@ async function storeApp() {
     const builds = await findBuilds();
 
     if (!builds.some(({ name }) => name === ownName)) {
-        const older = builds.at(-1)?.cache;
-        const olderPaths = new Set((await older?.keys())?.map(({ url }) => new URL(url).pathname));
+        const older = builds.at(-1);
+        const olderPaths = await listStored(older?.cache);
         const needed = files.filter(file => !file.startsWith(EXTRAS) || olderPaths.has(file.split('?')[0]));
         const isPage = (/** @type {string} */ file) => file.split('?')[0] === PAGE;
 
@@ -298,27 +373,27 @@ async function storeExtras(cache, paths) {
  *
  * @param {Cache} cache
  * @param {string[]} files With their digests.
- * @param {Cache} [older] Another build, which has most of them.
+ * @param {Build} [older] Another one, which has most of them.
  */
 async function storeFiles(cache, files, older) {
-    const olderList = await older?.match(APP_FILES);
+    const olderList = await older?.cache.match(APP_FILES);
     const olderFiles = new Set(olderList ? await olderList.json() : []);
     const findMissing = async () => {
-        const stored = new Set((await cache.keys()).map(request => new URL(request.url).pathname));
+        const stored = await listStored(cache);
 
         return files.filter(file => !stored.has(file.split('?')[0]));
     };
 
-    const unknown = (await findMissing()).filter(file => !olderFiles.has(file));
-    if (unknown.length > FEW) {
+    const wanted = await findMissing();
+    if (wanted.length > FEW) {
         // Whatever goes wrong: each can be had by itself.
-        await storePacked(cache, new Set(unknown)).catch(() => undefined);
+        await storePacks(cache, new Set(wanted), olderFiles, older?.cache).catch(() => undefined);
     }
 
     /** @param {string} file */
     const store = async file => {
         const [path, integrity] = file.split('?');
-        const known = olderFiles.has(file) ? await older?.match(path) : undefined;
+        const known = older && olderFiles.has(file) ? await findFile(older, path) : undefined;
         // With its digest the browser refuses a file that is cut off, or from another build.
         const answer = known ?? (await fetch(path, { integrity, cache: 'no-cache' }));
         if (!answer.ok) {
@@ -335,37 +410,56 @@ async function storeFiles(cache, files, older) {
 }
 
 /**
- * Stores those of the files that come in packs, unless most of a pack is there already.
+ * The paths of all files that a build keeps, in packs too.
+ *
+ * @param {Cache} [cache]
+ */
+async function listStored(cache) {
+    const paths = ((await cache?.keys()) ?? []).map(({ url }) => new URL(url).pathname);
+
+    return new Set([...paths, ...Object.keys(cache ? await readPlaces(cache) : {})]);
+}
+
+/**
+ * Stores the packs with most of the files that neither this build nor the older one has.
  *
  * @param {Cache} cache
  * @param {Set<string>} files With their digests, so that none of another build is taken.
+ * @param {Set<string>} olderFiles
+ * @param {Cache} [older]
  */
-async function storePacked(cache, files) {
+async function storePacks(cache, files, olderFiles, older) {
     /** @type {{ file: string, contents: [file: string, size: number, type: string][] }[]} */
     const packs = await (await fetch(APP_PACKS, { cache: 'no-cache' })).json();
 
     for (const { file, contents } of packs) {
-        if (contents.filter(([name]) => files.has(name)).length * 2 < contents.length) {
+        const [path, integrity] = file.split('?');
+        const known = await older?.match(path);
+        const needed = contents.filter(([name]) => files.has(name));
+        const isMissing = needed.filter(([name]) => !olderFiles.has(name)).length * 2 >= contents.length;
+        if (!needed.length || !(known || isMissing)) {
             continue;
         }
 
-        const [path, integrity] = file.split('?');
-        const { body } = await fetch(path, { integrity, cache: 'no-cache' });
-        const bytes = await new Response(body?.pipeThrough(new DecompressionStream('gzip'))).arrayBuffer();
-        let end = 0;
-        const parts = contents.map(([name, size, type]) => {
-            end += size;
+        const fetchPack = async () => {
+            const { body } = await fetch(path, { integrity, cache: 'no-cache' });
 
-            return { name, type, part: bytes.slice(end - size, end) };
-        });
-        await Promise.all(
-            parts
-                .filter(({ name }) => files.has(name))
-                .map(({ name, type, part }) =>
-                    cache.put(name.split('?')[0], new Response(part, { headers: { 'Content-Type': type } })),
-                ),
-        );
+            return new Response(body?.pipeThrough(new DecompressionStream('gzip')));
+        };
+        /** @type {Places} */
+        const places = {};
+        let end = 0;
+        for (const [name, size, type] of contents) {
+            end += size;
+            if (files.has(name)) {
+                places[name.split('?')[0]] = [path, end - size, end, type];
+            }
+        }
+
+        await cache.put(path, known ?? (await fetchPack()));
+        await cache.put(path.replace('.pack', '.json'), new Response(JSON.stringify(places)));
     }
+    packedFiles.clear();
 }
 
 /**
