@@ -43,6 +43,8 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
 
     // A link leads into the book.
     await page.getByRole('button', { name: 'How to use this guide' }).click();
+    // While the page moves in, Playwright scrolls to the link in ever other ways, one of which turns to the next chapter.
+    await expect(page.locator('addon-mod-book-index')).toBeHidden();
     await page.getByRole('link', { name: 'moorhen' }).click();
     await expect(chapter('Moorhen')).toBeInViewport();
 });
@@ -89,6 +91,8 @@ test('The pages of a package follow one another, also without a connection', asy
 
     // The pages in the frame are no steps on the way back.
     await page.goBack();
+    // The page before is still on its way out.
+    await expect(page.locator('core-iframe')).toHaveCount(0);
     await page.getByRole('button', { name: 'Go on where you stopped' }).click();
     await expect(heading('Cleat hitch')).toBeVisible();
 
