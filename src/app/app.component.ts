@@ -23,6 +23,7 @@ import { CoreUrl } from '@core/singletons/url';
 import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
+import { MissingPageComponent } from './missing-page';
 
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
@@ -48,11 +49,12 @@ const REDIRECT_TIME = 5 * 60 * 1000;
 /** Holds the screens, and does what belongs to none of them. */
 @Component({
     selector: 'app-root',
-    imports: [IonApp, IonRouterOutlet, TranslatePipe],
+    imports: [IonApp, IonRouterOutlet, MissingPageComponent, TranslatePipe],
     template: `
         <ion-app>
             <p class="core-connection" role="status">{{ connectionNotice && (connectionNotice | translate) }}</p>
             <ion-router-outlet />
+            <app-missing-page />
         </ion-app>
     `,
 })

@@ -8,7 +8,6 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { type DatabaseError, DatabaseErrorCode } from '@core/native/database';
 import { provideTranslations } from '@core/singletons/translate';
-import { provideScreenKit } from '@core/utils/screen-kit';
 
 interface StartProblem {
     icon: string;
@@ -51,16 +50,11 @@ class StartProblemComponent {
     }
 }
 
-/** Takes the place of the app when it can't start, and says why. */
+/** Takes the place of the app when it can't start, and says why. The app has set up the screen kit, and may still come. */
 export async function showStartProblem(error: unknown): Promise<void> {
     const problem = PROBLEMS[(error as Partial<DatabaseError> | null)?.code ?? 0] ?? UNKNOWN;
     const { injector } = await bootstrapApplication(StartProblemComponent, {
-        providers: [
-            provideZoneChangeDetection(),
-            provideScreenKit({}),
-            provideTranslations(),
-            { provide: PROBLEM, useValue: problem },
-        ],
+        providers: [provideZoneChangeDetection(), provideTranslations(), { provide: PROBLEM, useValue: problem }],
     });
 
     // The language that the user chose is in the databases.
