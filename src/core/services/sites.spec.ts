@@ -179,6 +179,19 @@ describe('CoreSites', () => {
         expect(await CoreSites.getSitesIds()).toEqual([account.id]);
     });
 
+    it('can be removed, and added again, when its database is damaged', async () => {
+        const { id, db } = await signIn();
+        await db?.execute('PRAGMA writable_schema = ON');
+        await db?.execute("UPDATE sqlite_master SET sql = 'CREATE' WHERE name = 'schema_versions'");
+        await restart();
+        await expect(CoreSites.getSite(id)).rejects.toThrow('Site database installation or update failed.');
+
+        await CoreSites.deleteSite(id);
+
+        expect(await CoreSites.getSitesIds()).toEqual([]);
+        expect(await (await signIn()).getDb().countRecords(NOTES)).toBe(0);
+    });
+
     it('begins also when the device can’t remember it', async () => {
         vi.spyOn(CoreConfig.instance, 'set').mockRejectedValueOnce(new Error('Disk full'));
 

@@ -248,7 +248,7 @@ export class SiteAccounts {
 
             deletion = this.change(siteId, async () => {
                 try {
-                    await this.deleteAllOf(await this.findSite(siteId));
+                    await this.deleteAllOf(await this.findSiteToDelete(siteId));
                 } finally {
                     this.deletions.delete(siteId);
                 }
@@ -286,6 +286,21 @@ export class SiteAccounts {
             this.logger.error(`The account ${siteId} can't be used`, error);
 
             throw new CoreError('Site database installation or update failed.');
+        }
+    }
+
+    /** An account whose tables can't be opened must go, too: its user could never sign in again. */
+    private async findSiteToDelete(siteId: string): Promise<CoreSite> {
+        try {
+            return await this.findSite(siteId);
+        } catch (error) {
+            const [row] = await this.table.getMany({ id: siteId });
+
+            if (!row) {
+                throw error;
+            }
+
+            return makeSite(row, await ignoreErrors(readSecrets(siteId)));
         }
     }
 
