@@ -179,6 +179,20 @@ describe('SQLiteDB', () => {
         await expect(db.tableExists('books')).rejects.toThrow();
     });
 
+    it('moves a table whole or not at all', async () => {
+        await db.execute('PRAGMA foreign_keys = ON');
+        await db.createTable('shelves', [{ name: 'id', type: 'INTEGER', primaryKey: true }]);
+        await db.createTable('places', [{ name: 'shelf' }], [], [], [{ columns: ['shelf'], table: 'shelves' }]);
+        await db.createTable('racks', [{ name: 'id' }]);
+        await db.insertRecord('shelves', { id: 1 });
+        await db.insertRecord('places', { shelf: 1 });
+
+        await expect(db.migrateTable('shelves', 'racks')).rejects.toThrow('FOREIGN KEY');
+
+        expect([await db.countRecords('shelves'), await db.countRecords('racks')]).toEqual([1, 0]);
+        await db.execute('PRAGMA foreign_keys = OFF');
+    });
+
     it('drops the tables of the app only', async () => {
         await db.createTablesFromSchema(['_kept', 'sqlitex', 'a_b'].map(name => ({ ...TABLE, name })));
 

@@ -80,6 +80,21 @@ export class SQLiteDB {
         await this.db.close();
     }
 
+    /** Deletes the database for good: a late statement would make a new one, so none gets through any more. */
+    async delete(): Promise<void> {
+        const { db } = this;
+        const refuse = () => Promise.reject(new CoreError('The database was deleted.'));
+        this.db = { execute: refuse, executeBatch: refuse, close: async () => undefined };
+
+        try {
+            await NativeDatabase.delete(this.name);
+        } catch (error) {
+            this.db = db;
+
+            throw error;
+        }
+    }
+
     async execute(sql: string, params?: SqlValue[]): Promise<SqlResult> {
         await this.ready();
         await this.prepareTables([sql]);
@@ -224,8 +239,15 @@ export class SQLiteDB {
         }
 
         const records = await this.getAllRecords<Old>(oldTable);
-        await this.insertRecords(newTable, records.map(mapCallback));
-        await this.dropTable(oldTable).catch(() => undefined);
+        await this.replaceTable(oldTable, newTable, records.map(mapCallback));
+    }
+
+    /**
+     * Inserts what was made of an old table's rows, and drops that table: both or neither. If the app ended in between, the
+     * next start would insert them again.
+     */
+    async replaceTable(oldTable: string, newTable: string, dataObjects: object[]): Promise<void> {
+        await this.executeBatch([...this.getInsertions(newTable, dataObjects), `DROP TABLE ${oldTable}`]);
     }
 
     // Reading
@@ -376,13 +398,7 @@ export class SQLiteDB {
             throw new CoreError('Invalid parameter supplied to insertRecords, it should be an array.');
         }
 
-        const results = await this.executeBatch(
-            dataObjects.map(data => {
-                const { sql, params } = this.getSqlInsertQuery(table, data);
-
-                return [sql, params];
-            }),
-        );
+        const results = await this.executeBatch(this.getInsertions(table, dataObjects));
 
         return results.map(({ insertId }) => insertId as number);
     }
@@ -463,6 +479,14 @@ export class SQLiteDB {
         const params = Object.values(data) as SqlValue[];
 
         return { sql: `INSERT OR REPLACE INTO ${table} (${Object.keys(data)}) VALUES (${markers(params)})`, params };
+    }
+
+    private getInsertions(table: string, dataObjects: object[]): SqlStatement[] {
+        return dataObjects.map(data => {
+            const { sql, params } = this.getSqlInsertQuery(table, data);
+
+            return [sql, params];
+        });
     }
 
     /** Drops what isn't given, and stores truth as 1 and 0. The record itself changes. */

@@ -19,10 +19,13 @@ describe('CoreDB', () => {
     });
 
     it('deletes a database, also one that was not used yet', async () => {
-        await CoreDB.getDB('deleted').createTable('t', [{ name: 'a' }]);
+        const deleted = CoreDB.getDB('deleted');
+        await deleted.createTable('t', [{ name: 'a' }]);
         await CoreDB.deleteDB('deleted');
         await CoreDB.deleteDB('never opened');
 
+        // Whoever still works with it doesn't bring it back.
+        await expect(deleted.createTable('t', [{ name: 'a' }])).rejects.toThrow('was deleted');
         await expect(CoreDB.getDB('deleted').tableExists('t')).rejects.toThrow();
     });
 

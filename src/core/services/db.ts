@@ -55,9 +55,11 @@ export class CoreDbProvider implements QueryLog {
     }
 
     async deleteDB(name: string): Promise<void> {
-        await this.dbInstances.get(name)?.close();
+        const db = this.dbInstances.get(name);
+
+        await db?.close();
         this.dbInstances.delete(name);
-        await NativeDatabase.delete(name);
+        await (db ? db.delete() : NativeDatabase.delete(name));
     }
 
     loggingEnabled(): boolean {

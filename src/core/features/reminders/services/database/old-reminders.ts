@@ -73,8 +73,6 @@ export async function convertOldReminders(db: SQLiteDB): Promise<void> {
             });
         }
 
-        // All or none: after a failure it begins again.
-        await db.insertRecords(REMINDERS_TABLE, reminders);
-        await db.dropTable(table).catch(() => undefined);
+        await db.replaceTable(table, REMINDERS_TABLE, reminders);
     }
 }
