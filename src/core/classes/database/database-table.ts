@@ -149,6 +149,10 @@ export class CoreDatabaseTable<Row extends object> {
         await this.database.deleteRecords(this.tableName, conditions);
     }
 
+    async deleteWhere({ sql, sqlParams }: TableQueryConditions<Row>): Promise<void> {
+        await this.database.deleteRecordsSelect(this.tableName, sql, sqlParams);
+    }
+
     async deleteByPrimaryKey(primaryKey: TableConditions<Row>): Promise<void> {
         await this.database.deleteRecords(this.tableName, primaryKey);
     }

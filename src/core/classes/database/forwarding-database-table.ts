@@ -60,6 +60,10 @@ export abstract class CoreForwardingDatabaseTable<Row extends object> extends Co
         return this.forward('delete', args, target => target.delete(...args));
     }
 
+    override deleteWhere(...args: Arguments<Row, 'deleteWhere'>): Promise<void> {
+        return this.forward('deleteWhere', args, target => target.deleteWhere(...args));
+    }
+
     override deleteByPrimaryKey(...args: Arguments<Row, 'deleteByPrimaryKey'>): Promise<void> {
         return this.forward('deleteByPrimaryKey', args, target => target.deleteByPrimaryKey(...args));
     }

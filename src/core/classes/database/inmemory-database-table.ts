@@ -44,11 +44,11 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
     }
 
     override async delete(conditions?: TableConditions<Row>): Promise<void> {
-        const matches = this.getMatcher(conditions);
+        return this.write(super.delete(conditions), this.getDeletion(this.getMatcher(conditions)));
+    }
 
-        return this.write(super.delete(conditions), () => {
-            this.getRecords(matches).forEach(record => this.forget(this.serializePrimaryKey(record)));
-        });
+    override async deleteWhere(conditions: TableQueryConditions<Row>): Promise<void> {
+        return this.write(super.deleteWhere(conditions), this.getDeletion(conditions.js));
     }
 
     override async deleteByPrimaryKey(primaryKey: TableConditions<Row>): Promise<void> {
@@ -112,6 +112,10 @@ export abstract class CoreInMemoryDatabaseTable<Row extends object> extends Core
             }
             this.records.set(this.serializePrimaryKey(inserted as Row), inserted as Row);
         };
+    }
+
+    private getDeletion(matches: (record: Row) => boolean): () => void {
+        return () => this.getRecords(matches).forEach(record => this.forget(this.serializePrimaryKey(record)));
     }
 
     private getChange(updates: Partial<Row>, matches: (record: Row) => boolean): () => void {

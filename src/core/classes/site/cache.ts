@@ -137,7 +137,7 @@ export class SiteCache {
         this.logger.debug(`Invalidate all the cache for site: ${this.site.getId()}`);
 
         try {
-            await this.change(() => this.table.update({ expirationTime: 0 }));
+            await this.change(() => this.invalidateWhere({ sql: '1 = 1', js: () => true }));
         } finally {
             CoreEvents.trigger(CoreEvents.WS_CACHE_INVALIDATED, {}, this.site.getId());
         }
@@ -226,8 +226,24 @@ export class SiteCache {
         return size ?? 0;
     }
 
-    private invalidateWhere(conditions: TableQueryConditions<WsCacheRow>): Promise<void> {
-        return this.table.updateWhere({ expirationTime: 0 }, conditions);
+    /** To change a row is to write its whole answer again, so those that are invalid already stay as they are. */
+    private invalidateWhere({ sql, sqlParams, js }: TableQueryConditions<WsCacheRow>): Promise<void> {
+        return this.table.updateWhere(
+            { expirationTime: 0 },
+            { sql: `${sql} AND expirationTime <> 0`, sqlParams, js: row => js(row) && row.expirationTime !== 0 },
+        );
+    }
+
+    /** Deletes the answers of a key but for these. */
+    private deleteOthers(key: string, rows: WsCacheRow[]): Promise<void> {
+        const ids = rows.filter(row => row.key === key).map(({ id }) => id);
+        const { sql, params } = SQLiteDB.getInOrEqual(ids, false, '');
+
+        return this.table.deleteWhere({
+            sql: `key = ? AND id ${sql}`,
+            sqlParams: [key, ...params],
+            js: row => row.key === key && !ids.includes(row.id),
+        });
     }
 
     private forget(isForgotten: (row: WsCacheRow) => boolean): void {
@@ -266,10 +282,11 @@ export class SiteCache {
         this.nextWrite = undefined;
 
         try {
-            await ignoreErrors(Promise.all(keys.map(key => this.table.delete({ key }))));
             if (rows.length) {
                 await this.table.insertMany(rows);
             }
+            // A full disk takes deletions, but no new answers: then the older ones still serve.
+            await ignoreErrors(Promise.all(keys.map(key => this.deleteOthers(key, rows))));
             write?.resolve();
         } catch (error) {
             write?.reject(error);

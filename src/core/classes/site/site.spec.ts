@@ -1,5 +1,6 @@
 import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
+import { DatabaseErrorCode } from '@core/native/database';
 import { CONFIG_TABLE, LAST_VIEWED_TABLE, type WsCacheRow } from '@core/services/database/sites';
 import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import { CoreDB } from '@core/services/db';
@@ -191,6 +192,20 @@ describe('CoreSite', () => {
             await save('Latest', 'Another', 1, true);
             expect(await getRows()).toMatchObject([{ key: 'Latest', component: 'Another' }]);
             expect(await read(3, true)).toBe(DATA);
+        });
+
+        it('stay when the disk has no room for the one that should take their place', async () => {
+            const allowPages = (count: number) => site.getDb().execute(`PRAGMA max_page_count = ${count}`);
+            await save('Latest');
+            await allowPages(1);
+            const preSets = { cacheKey: 'Latest', uniqueCacheKey: true };
+
+            await expect(site.saveToCache('get', {}, 'x'.repeat(1_000_000), preSets)).rejects.toMatchObject({
+                code: DatabaseErrorCode.QUOTA,
+            });
+            await allowPages(1_000_000);
+
+            expect(await getRows()).toMatchObject([{ data: `"${DATA}"` }]);
         });
 
         it('are the newest of their key also when all of them are stale', async () => {
