@@ -11,7 +11,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { closeOverlaysOnBack, leaveModalOnBack } from '@core/services/utils/dom/back';
+import { closeOverlaysOnBack, leaveOverlayOnBack } from '@core/services/utils/dom/back';
 import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { keepWindowTitle } from '@core/services/utils/dom/page-title';
@@ -32,7 +32,7 @@ const ORVELA_SITE_URL_PREFIX = 'site-';
 const PAGE_BACK_BUTTON_PRIORITY = 1;
 
 /** After what the screen kit closes by itself. */
-const MODAL_BACK_BUTTON_PRIORITY = 99;
+const OVERLAY_BACK_BUTTON_PRIORITY = 99;
 
 /** After everything else that can go back. */
 const BACK_BUTTON_PRIORITY = -100;
@@ -69,7 +69,7 @@ export class AppComponent implements OnInit, AfterViewInit {
         document.addEventListener('ionBackButton', event => {
             const { register } = (event as BackButtonEvent).detail;
 
-            register(MODAL_BACK_BUTTON_PRIORITY, leaveModalOnBack);
+            register(OVERLAY_BACK_BUTTON_PRIORITY, leaveOverlayOnBack);
             register(PAGE_BACK_BUTTON_PRIORITY, processNextHandler => void this.leavePage(processNextHandler));
             register(BACK_BUTTON_PRIORITY, () => this.closeAppOnBack());
         });

@@ -1,4 +1,4 @@
-import { isOverlayOpen } from './page-readability';
+import { getTopOverlay } from './page-readability';
 
 /** A part of the browser's Navigation API, which TypeScript doesn't know yet. */
 interface NavigateEvent extends Event {
@@ -8,17 +8,20 @@ interface NavigateEvent extends Event {
     userInitiated: boolean;
 }
 
-/** Leaves a modal that only its own buttons close by its `.core-modal-close`, which may ask first. What is below stays. */
-export function leaveModalOnBack(processNextHandler: () => void): void {
-    const modal = [...document.querySelectorAll<HTMLIonModalElement>('ion-modal:not(.overlay-hidden)')].at(-1);
+/**
+ * Closes what the screen kit leaves open: a dialog with a notice above it, and a modal that only its own buttons close, by its
+ * `.core-modal-close`, which may ask first. While the app does something that has to be waited for, nothing is left.
+ */
+export function leaveOverlayOnBack(processNextHandler: () => void): void {
+    const overlay = getTopOverlay();
 
-    if (!modal || modal.backdropDismiss) {
+    if (!overlay) {
         processNextHandler();
-
-        return;
+    } else if (overlay.backdropDismiss) {
+        void overlay.dismiss(undefined, 'backdrop');
+    } else {
+        overlay.querySelector<HTMLElement>('.core-modal-close')?.click();
     }
-
-    modal.querySelector<HTMLElement>('.core-modal-close')?.click();
 }
 
 /** Has the browser's way back close what lies above a page, and leave the page alone, as the button of a phone does. */
@@ -28,7 +31,7 @@ export function closeOverlaysOnBack(): void {
     navigation?.addEventListener('navigate', event => {
         const { navigationType, userInitiated } = event as NavigateEvent;
 
-        if (navigationType === 'traverse' && userInitiated && isOverlayOpen()) {
+        if (navigationType === 'traverse' && userInitiated && getTopOverlay()) {
             event.preventDefault();
             document.dispatchEvent(new Event('backbutton'));
         }

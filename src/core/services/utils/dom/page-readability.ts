@@ -1,16 +1,22 @@
 const OVERLAYS = ['alert', 'action-sheet', 'loading', 'modal', 'popover'];
 const SHOWN_OVERLAYS = OVERLAYS.map(name => `ion-${name}:not(.overlay-hidden)`).join();
 
+interface Overlay extends HTMLElement {
+    presented?: boolean;
+
+    /** Whether a tap beside it closes it. */
+    backdropDismiss?: boolean;
+    dismiss(data?: unknown, role?: string): Promise<boolean>;
+}
+
 /** Whether a dialog, a menu or the like lies above the page. */
 export function isPageCovered(): boolean {
     return !!document.querySelector(SHOWN_OVERLAYS);
 }
 
-/** Whether one of them can still be closed. One that fades away can't. */
-export function isOverlayOpen(): boolean {
-    const overlays = document.querySelectorAll<HTMLElement & { presented?: boolean }>(SHOWN_OVERLAYS);
-
-    return [...overlays].some(({ presented }) => presented);
+/** The uppermost of them that can still be closed. One that fades away can't. */
+export function getTopOverlay(): Overlay | undefined {
+    return [...document.querySelectorAll<Overlay>(SHOWN_OVERLAYS)].findLast(({ presented }) => presented);
 }
 
 /** Calls back each time that one of them has gone. */

@@ -1,0 +1,46 @@
+import { leaveOverlayOnBack } from './back';
+
+describe('leaveOverlayOnBack', () => {
+    const dismissed: string[] = [];
+
+    function show(name: string): void {
+        const [tag, ...marks] = name.split('.');
+        const overlay = Object.assign(document.createElement(tag), {
+            presented: !marks.includes('leaving'),
+            backdropDismiss: !marks.includes('locked'),
+            dismiss: () => dismissed.push(name),
+        });
+        overlay.className = 'overlay';
+        overlay.innerHTML = '<button class="core-modal-close"></button>';
+        overlay.querySelector('button')!.onclick = () => dismissed.push(`button of ${name}`);
+        document.body.append(overlay);
+    }
+
+    afterEach(() => {
+        document.querySelectorAll('.overlay').forEach(overlay => overlay.remove());
+        dismissed.length = 0;
+    });
+
+    it.each([
+        { shown: [], closes: ['page'] },
+        { shown: ['ion-toast'], closes: ['page'] },
+        { shown: ['ion-modal', 'ion-popover', 'ion-toast'], closes: ['ion-popover'] },
+        { shown: ['ion-modal', 'ion-modal.locked'], closes: ['button of ion-modal.locked'] },
+        { shown: ['ion-modal', 'ion-alert.leaving'], closes: ['ion-modal'] },
+        { shown: ['ion-modal.leaving'], closes: ['page'] },
+    ])('with $shown closes $closes', ({ shown, closes }) => {
+        shown.forEach(show);
+        leaveOverlayOnBack(() => dismissed.push('page'));
+
+        expect(dismissed).toEqual(closes);
+    });
+
+    it('leaves nothing while the app is busy', () => {
+        show('ion-modal');
+        show('ion-loading.locked');
+        document.querySelector('ion-loading button')!.remove();
+        leaveOverlayOnBack(() => dismissed.push('page'));
+
+        expect(dismissed).toEqual([]);
+    });
+});
