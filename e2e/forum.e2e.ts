@@ -121,6 +121,13 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     await expect(discussion.getByText('Who has mine?')).toBeVisible();
     await expect(page.locator('[aria-current=page]', { hasText: 'Boots' })).toBeVisible();
     await app.takeScreenshot('forum-tablet');
+
+    // Upright, the tablet has room for one of both.
+    await page.setViewportSize({ width: 600, height: 960 });
+    await expect(discussion.getByText('Who has mine?')).toBeVisible();
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: /Boots/ }).first().click();
+    await expect(discussion.last().getByText('Who has mine?')).toBeVisible();
 });
 
 test('A discussion for all groups waits as one, and its correction reaches each of them', async ({ app, site }) => {

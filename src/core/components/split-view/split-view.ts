@@ -12,11 +12,15 @@ import {
 import type { ActivatedRouteSnapshot } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
+import type { BackButtonEvent } from '@ionic/core';
 import { BehaviorSubject, type Observable, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
+
+/** Before the tabs that the list may be in. */
+const BACK_BUTTON_PRIORITY = 50;
 
 export enum CoreSplitViewMode {
     MENU_ONLY = 'menu-only',
@@ -63,11 +67,14 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
     private readonly outletRouteSubject = new BehaviorSubject<ActivatedRouteSnapshot | null>(null);
     readonly outletRouteObservable: Observable<ActivatedRouteSnapshot | null> = this.outletRouteSubject.asObservable();
     private readonly subscriptions: Subscription[] = [];
-    private layoutMode = this.getLayoutMode();
+    private readonly destroyed = new AbortController();
+
+    /** Somebody has chosen an item, or used the one that opened by itself. */
+    private isUsed = false;
 
     @HostBinding('class')
     protected get className(): string {
-        const mode = this.mode ?? this.layoutMode;
+        const mode = this.mode ?? this.getLayoutMode();
 
         return this.outletActivated ? `${mode} outlet-activated` : mode;
     }
@@ -105,10 +112,12 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
     ngAfterViewInit(): void {
         void this.leaveMainToContents();
 
-        const update = (): void =>
+        const update = (): void => {
             this.outletRouteSubject.next(
                 this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null,
             );
+            this.showFrame();
+        };
 
         this.subscriptions.push(
             // Other events come when the item has been drawn. Until then the list would take the side for empty.
@@ -116,12 +125,19 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
             // Where another item takes its place, the outlet isn't empty for longer than this.
             this.contentOutlet.deactivateEvents.subscribe(() => queueMicrotask(update)),
             this.contentOutlet.stackDidChange.subscribe(update),
-            CoreScreen.layoutObservable.subscribe(() => (this.layoutMode = this.getLayoutMode())),
+            CoreScreen.layoutObservable.subscribe(() => this.followLayout()),
         );
+
+        const { signal } = this.destroyed;
+        this.nativeElement.addEventListener('click', event => this.clicked(event), { capture: true, signal });
+        document.addEventListener('ionBackButton', event => this.backButtonClicked(event as BackButtonEvent), {
+            signal,
+        });
     }
 
     ngOnDestroy(): void {
         this.subscriptions.forEach(subscription => subscription.unsubscribe());
+        this.destroyed.abort();
     }
 
     /** The page's own content is but a frame here. The kit marks it as the page's main part once it has drawn it. */
@@ -132,7 +148,47 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         frame?.removeAttribute('role');
     }
 
+    /** A device that is turned has no room for both sides any more. What somebody reads or writes stays. */
+    private followLayout(): void {
+        this.showFrame();
+        if (this.isItemAlone() && !this.isUsed && this.nativeElement.checkVisibility()) {
+            void this.closeItem();
+        }
+    }
+
+    /** An item without its list is a page of its own, with its own header. */
+    private showFrame(): void {
+        this.nativeElement
+            .closest('ion-content')
+            ?.parentElement?.classList.toggle('core-frame-of-item', this.isItemAlone());
+    }
+
+    /** The way back from an item without its list leads to the list. */
+    private clicked(event: Event): void {
+        this.isUsed = true;
+        if (this.isItemAlone() && (event.target as Element).closest('.ion-page:not(.can-go-back) ion-back-button')) {
+            event.preventDefault();
+            event.stopPropagation();
+            void this.closeItem();
+        }
+    }
+
+    private backButtonClicked({ detail }: BackButtonEvent): void {
+        if (this.isItemAlone() && !this.contentOutlet.canGoBack() && this.nativeElement.checkVisibility()) {
+            // Isn't waited for: the item may ask before it is left, and its question goes away by the same button.
+            detail.register(BACK_BUTTON_PRIORITY, () => void this.closeItem());
+        }
+    }
+
+    private isItemAlone(): boolean {
+        return !this.mode && this.getLayoutMode() === CoreSplitViewMode.CONTENT_ONLY;
+    }
+
     private getLayoutMode(): CoreSplitViewMode {
-        return CoreScreen.isTablet ? CoreSplitViewMode.MENU_AND_CONTENT : CoreSplitViewMode.MENU_ONLY;
+        if (CoreScreen.isTablet) {
+            return CoreSplitViewMode.MENU_AND_CONTENT;
+        }
+
+        return this.outletActivated ? CoreSplitViewMode.CONTENT_ONLY : CoreSplitViewMode.MENU_ONLY;
     }
 }
