@@ -94,21 +94,27 @@ export class App {
         const readPage = (): Promise<string | undefined> =>
             page.evaluate(async () => {
                 const names = (await caches.keys()).filter(name => name.startsWith('app-'));
-                const build = await caches.open(names.at(-1) ?? 'app-');
-                const files: string[] = (await (await build.match('/app-files.json'))?.json()) ?? [];
-                const stored = await Promise.all(
-                    (await build.keys()).map(async request => {
-                        const { pathname } = new URL(request.url);
-                        const isPlaces = /^\/packs\/.+\.json$/.test(pathname);
+                // A newer one may be on its way.
+                for (const name of names.reverse()) {
+                    const build = await caches.open(name);
+                    const files: string[] = (await (await build.match('/app-files.json'))?.json()) ?? [];
+                    const stored = await Promise.all(
+                        (await build.keys()).map(async request => {
+                            const { pathname } = new URL(request.url);
+                            const isPlaces = /^\/packs\/.+\.json$/.test(pathname);
 
-                        return isPlaces ? Object.keys(await (await build.match(request))?.json()) : [pathname];
-                    }),
-                );
-                const kept = new Set(stored.flat());
+                            return isPlaces ? Object.keys(await (await build.match(request))?.json()) : [pathname];
+                        }),
+                    );
+                    const kept = new Set(stored.flat());
+                    const page = await build.match('/index.html');
 
-                return files.length && files.every(file => kept.has(file.split('?')[0]))
-                    ? (await build.match('/index.html'))?.text()
-                    : undefined;
+                    if (page && files.length && files.every(file => kept.has(file.split('?')[0]))) {
+                        return page.text();
+                    }
+                }
+
+                return undefined;
             });
 
         if (servers.keptPart !== part) {

@@ -144,7 +144,7 @@ export const ORDINARY_TEXTS: Record<string, OrdinaryText> = {
         text: '<a href="https://a.example/" target="_blank" rel=noopener download title=t data-open-in=app>a</a><a href="#part-2">b</a><a href="mailto:a@b.example">c</a><a href="tel:1">d</a><a href="/mod/page/view.php?id=1">e</a><a name="images">f</a><a href="rirarodazuzu://link=https://a.example">g</a>',
         stays: [
             ...['a[target=_blank][rel][download][data-open-in]', 'a[href^="#"]', 'a[href^=mailto]', 'a[href^=tel]'],
-            ...['a[href^="/mod"]', 'a[name=images]', 'a[href^="rirarodazuzu:"]'],
+            ...['a[href*="/mod"]', 'a[name=images]', 'a[href^="rirarodazuzu:"]'],
         ],
     },
     pictures: {
