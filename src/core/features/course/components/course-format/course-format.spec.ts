@@ -149,6 +149,13 @@ describe('the layout of a course', () => {
         expect(format.selectedSection?.id).toBe(103);
         CoreEvents.trigger(CoreEvents.SELECT_COURSE_TAB, { sectionId: 101, sectionNumber: 2 });
         expect(format.selectedSection?.id).toBe(101);
+
+        // The activity that a link has led away from tells late that it was seen.
+        view(10_301, 103, 4000);
+        expect(format.selectedSection?.id).toBe(101);
+        format.ionViewDidLeave();
+        view(10_300, 103, 5000);
+        expect(format.selectedSection?.id).toBe(103);
     });
 
     it('has no place for activities that stand in no list', async () => {

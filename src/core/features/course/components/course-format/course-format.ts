@@ -132,6 +132,9 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     private formatLoaded = Promise.resolve();
     private listeners: ListenerHandle[] = [];
     private isDestroyed = false;
+
+    /** Somebody has gone to another section, and hasn't left the course since. */
+    private isSectionChosen = false;
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly content = inject(IonContent, { optional: true });
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
@@ -191,6 +194,7 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     }
 
     ionViewDidLeave(): void {
+        this.isSectionChosen = false;
         void Promise.all(this.callComponents('ionViewDidLeave'));
     }
 
@@ -216,6 +220,7 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             this.scrollToModule(targetId);
         }
         if (previous?.id !== section.id) {
+            this.isSectionChosen = !!previous;
             if (!targetId) {
                 void this.content?.scrollToTop(0);
             }
@@ -485,10 +490,12 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
             this.lastModuleViewed = data;
 
             const selectedId = this.selectedSection?.id;
-            if (selectedId !== undefined && selectedId !== this.allSectionsId) {
+            // The view of an activity that was left can be told late.
+            if (selectedId !== undefined && selectedId !== this.allSectionsId && !this.isSectionChosen) {
                 const section = this.getViewedModuleSection(this.sections, data);
                 if (section && section.id !== selectedId) {
                     this.sectionChanged(section, data.cmId);
+                    this.isSectionChosen = false;
                 }
             }
         }
