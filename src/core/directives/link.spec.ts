@@ -128,6 +128,13 @@ describe('links', () => {
         page.destroy();
     });
 
+    it('to a place that isn’t there are soon ready for another tap', async () => {
+        const { page, link } = click({ url: '#nowhere' });
+
+        await vi.waitFor(() => expect(link.classList).not.toContain('core-busy'));
+        page.destroy();
+    });
+
     it('in a folded text unfold it, and lead to its own footnote', async () => {
         const page = NgZone.run(() => render(app, TextsComponent));
         const content: HTMLElement = page.location.nativeElement.querySelector('ion-content');

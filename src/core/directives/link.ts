@@ -98,18 +98,18 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         return this.openExternalLink(href, openIn);
     }
 
+    /** Doesn't wait for a place that isn't there: the link would be busy for ever. */
     private async scrollTo(name: string): Promise<void> {
-        const content = this.element.closest<HTMLElement>('ion-content');
+        const content = this.element.closest('ion-content');
         if (!name || !content) {
             return;
         }
 
         const selector = `#${name}, [name="${name}"]`;
         // Other chapters and posts of the page have footnotes of the same name.
-        const target = this.element.closest('core-format-text')?.querySelector<HTMLElement>(selector);
+        const text = this.element.closest('core-format-text');
+        const target = text?.querySelector<HTMLElement>(selector) ?? content.querySelector<HTMLElement>(selector);
         if (!target) {
-            await CoreDom.scrollToElement(content, selector);
-
             return;
         }
 
