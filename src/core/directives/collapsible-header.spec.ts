@@ -135,12 +135,20 @@ describe('CoreCollapsibleHeaderDirective', () => {
 
     it('keeps the title in the bar until there is a large one', async () => {
         const warn = vi.spyOn(console, 'warn').mockReturnValue();
-        await show({ hasExpandedHeader: false });
+        await NgZone.run(() => show({ hasExpandedHeader: false }));
 
         expect(isCollapsed()).toBe(true);
         expect(events).toEqual([true]);
         expect(String(warn.mock.calls[0])).toContain("Couldn't initialize expanded header");
         warn.mockRestore();
+
+        // What changes in the page doesn't redraw it, which could change it again, and so on for ever.
+        const redraw = vi.fn();
+        const redraws = NgZone.onMicrotaskEmpty.subscribe(redraw);
+        content.append(document.createElement('p'));
+        await Promise.resolve();
+        expect(redraw).not.toHaveBeenCalled();
+        redraws.unsubscribe();
 
         // Somebody has tried again.
         component.instance.hasExpandedHeader = true;

@@ -138,7 +138,7 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
             this.setUp = undefined;
             this.enabled = false;
             this.setEnabled(false);
-            this.awaitExpandedHeader(page);
+            this.awaitExpandedHeader(page).catch(error => this.logger.warn(error));
             throw new Error("[collapsible-header] Couldn't initialize expanded header");
         }
 
@@ -148,19 +148,16 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
     }
 
     /** A page that couldn't be loaded gets its large title when somebody tries again. */
-    private awaitExpandedHeader(page: HTMLElement): void {
+    private async awaitExpandedHeader(page: HTMLElement): Promise<void> {
         const { signal } = this.destroyed;
-        const observer = new MutationObserver(() => {
-            if (page.querySelector(EXPANDED_SELECTOR)) {
-                observer.disconnect();
-                this.changeCollapsible().catch(error => this.logger.warn(error));
-            }
-        });
-
-        if (!signal.aborted) {
-            observer.observe(page, { childList: true, subtree: true });
-            signal.addEventListener('abort', () => observer.disconnect());
+        if (signal.aborted) {
+            return;
         }
+
+        const header = CoreDom.waitToBeInsideElement(page, EXPANDED_SELECTOR);
+        signal.addEventListener('abort', () => header.cancel());
+        await header;
+        await this.changeCollapsible();
     }
 
     protected listenEvents(): void {
