@@ -4,6 +4,25 @@ import { join } from 'node:path';
 import { APP_FOLDER } from '../tools/build';
 import { expect, test } from './kit/test';
 
+interface Pack {
+    path: string;
+    /** With their digests. */
+    files: string[];
+}
+
+function readPacks(): Pack[] {
+    const packs: { file: string; contents: [file: string][] }[] = JSON.parse(
+        readFileSync(join(APP_FOLDER, 'app-packs.json'), 'utf8'),
+    );
+
+    return packs.map(({ file, contents }) => ({ path: file.split('?')[0], files: contents.map(([name]) => name) }));
+}
+
+/** Has the page begin to keep the app, as it does some time after somebody has signed in. */
+async function storeApp(): Promise<void> {
+    (await navigator.serviceWorker.ready).active?.postMessage('store-app');
+}
+
 test('Somebody who has signed in finds the app again, even without a connection', async ({ app }) => {
     await app.signIn();
     await expect(app.page).toHaveTitle('Tavisk App');
@@ -48,6 +67,67 @@ test('The app is kept in a few requests, and opens on a network that never answe
     await app.page.reload();
 
     await expect(app.page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+});
+
+test('What has come of the app serves when the connection is lost before the rest', async ({
+    app,
+    context,
+    servers,
+}) => {
+    const { page } = app;
+    const findPacks = (folder: string): Pack[] => readPacks().filter(({ files }) => files[0].startsWith(folder));
+
+    await app.open();
+    await expect(page.getByRole('textbox', { name: 'Username' })).toBeVisible();
+    servers.keptPart = 'everything';
+    // The screens come first. What shows documents and formulas follows when they are whole.
+    for (const [first, next] of [findPacks('/chunk-'), findPacks('/assets/lib/')]) {
+        let isLost = false;
+        await context.route('http://localhost:8100/**', async (route, request) => {
+            const { pathname } = new URL(request.url());
+            if (pathname === first.path) {
+                // The app is in use meanwhile.
+                await page.evaluate(async () => void (await fetch('/assets/lang/en.json')));
+            }
+            isLost ||= pathname === next.path;
+            await (isLost ? route.abort() : route.fallback());
+        });
+        await page.evaluate(storeApp);
+        await expect.poll(() => isLost, { timeout: 60_000 }).toBe(true);
+
+        const load = (path: string): Promise<boolean> =>
+            fetch(path).then(
+                ({ ok }) => ok,
+                () => false,
+            );
+        expect(await page.evaluate(load, first.files[0].split('?')[0])).toBe(true);
+        await context.unrouteAll();
+    }
+});
+
+test('An update packs what an older version of the app has kept file by file', async ({ app, context }) => {
+    const { page } = app;
+    const [{ files }] = readPacks().filter(pack => pack.files.length > 20 && !pack.files[0].startsWith('/assets/lib/'));
+    const all: string[] = JSON.parse(readFileSync(join(APP_FOLDER, 'app-files.json'), 'utf8'));
+    const list = [...files, ...all.filter(file => file.startsWith('/index.html?'))];
+
+    await app.open();
+    await expect(page.getByRole('textbox', { name: 'Username' })).toBeVisible();
+    await page.evaluate(async older => {
+        const build = await caches.open('app-older');
+        await build.addAll(older.map(file => file.split('?')[0]));
+        await build.put('/app-files.json', new Response(JSON.stringify(older)));
+    }, list);
+    await context.route('**/app-files.json', route => route.fulfill({ json: list.toReversed() }));
+    await page.evaluate(storeApp);
+
+    const countKept = async (): Promise<number> => {
+        const names = (await caches.keys()).filter(name => name.startsWith('app-'));
+
+        return names.includes('app-older') ? 0 : (await (await caches.open(names[0])).keys()).length;
+    };
+    // The page, the list, a pack, and what is where in it.
+    await expect.poll(() => page.evaluate(countKept)).toBe(4);
 });
 
 test('Who loses the connection before the form has come gets it afterwards', async ({ app, context }) => {

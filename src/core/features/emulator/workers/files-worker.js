@@ -149,7 +149,8 @@ async function serveAppFile(event) {
     }
 
     if (NAMED_BY_CONTENT.test(path)) {
-        for (const other of await findBuilds()) {
+        // Also from a build that isn't whole yet.
+        for (const other of await openCaches()) {
             const same = await findFile(other, path);
             if (same) {
                 return same;
@@ -311,14 +312,20 @@ async function servePage(event) {
 /** The builds that are kept whole, oldest first. Older ones stay as long as a window shows them. */
 async function findBuilds() {
     const builds = [];
-    for (const name of await caches.keys()) {
-        const cache = await caches.open(name);
-        if (await cache.match(PAGE)) {
-            builds.push({ name, cache });
+    for (const build of await openCaches()) {
+        if (await build.cache.match(PAGE)) {
+            builds.push(build);
         }
     }
 
     return builds;
+}
+
+/** At once: to open one that was deleted meanwhile makes a new one. */
+async function openCaches() {
+    const names = await caches.keys();
+
+    return Promise.all(names.map(async name => ({ name, cache: await caches.open(name) })));
 }
 
 /** Keeps the newest build. What is broken off goes on with the next page. */
@@ -421,7 +428,7 @@ async function listStored(cache) {
 }
 
 /**
- * Stores the packs with most of the files that neither this build nor the older one has.
+ * Stores the packs with most of the files that neither this build nor the older one has in packs.
  *
  * @param {Cache} cache
  * @param {Set<string>} files With their digests, so that none of another build is taken.
@@ -431,12 +438,16 @@ async function listStored(cache) {
 async function storePacks(cache, files, olderFiles, older) {
     /** @type {{ file: string, contents: [file: string, size: number, type: string][] }[]} */
     const packs = await (await fetch(APP_PACKS, { cache: 'no-cache' })).json();
+    // What an older version kept by itself would go on costing a phone minutes with each update.
+    const olderPlaces = older ? await readPlaces(older) : {};
+    /** @param {string} file */
+    const isPacked = file => olderFiles.has(file) && Object.hasOwn(olderPlaces, file.split('?')[0]);
 
     for (const { file, contents } of packs) {
         const [path, integrity] = file.split('?');
         const known = await older?.match(path);
         const needed = contents.filter(([name]) => files.has(name));
-        const isMissing = needed.filter(([name]) => !olderFiles.has(name)).length * 2 >= contents.length;
+        const isMissing = needed.filter(([name]) => !isPacked(name)).length * 2 >= contents.length;
         if (!needed.length || !(known || isMissing)) {
             continue;
         }
@@ -458,8 +469,9 @@ async function storePacks(cache, files, olderFiles, older) {
 
         await cache.put(path, known ?? (await fetchPack()));
         await cache.put(path.replace('.pack', '.json'), new Response(JSON.stringify(places)));
+        // At once: the connection may be lost before the next one.
+        packedFiles.clear();
     }
-    packedFiles.clear();
 }
 
 /**
