@@ -180,14 +180,19 @@ it('tries a file again whose transfer broke with a connection that is back', asy
 it('ends all waiting when the connection is lost, and fetches the files after the next one, also after a restart', async () => {
     const names = ['broken.txt', 'next.txt'];
     const broken = holdNext();
-    const files = names.map(name => CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 7));
+    const add = (name: string): Promise<void> => CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 7);
+    const files = names.map(add);
     await transfers(1);
 
     // Browsers tell of a lost connection only after its requests have failed.
     broken.resolve(undefined);
     setTimeout(() => connection.setOnline(false), 100);
     expect((await Promise.allSettled(files)).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
-    expect(await Promise.all(names.map(name => isQueued(getUrl(name))))).toEqual([true, true]);
+
+    // A folder of hundreds is still being asked for by then.
+    names.push('joining.txt');
+    await expect(add('joining.txt')).rejects.toBeDefined();
+    expect(await Promise.all(names.map(name => isQueued(getUrl(name))))).toEqual(names.map(() => true));
 
     await pool.restart();
     CoreFilepool.initialize();
@@ -197,7 +202,7 @@ it('ends all waiting when the connection is lost, and fetches the files after th
     await late;
 
     expect(await Promise.all(names.map(name => read(getUrl(name))))).toEqual(names);
-    expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(2);
+    expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(names.length);
 });
 
 it('drops the files of an account that is gone', async () => {

@@ -94,6 +94,7 @@ export class FilepoolQueue {
     checkQueueProcessing(): void {
         if (!this.canDownload()) {
             this.queueState = QUEUE_PAUSED;
+            this.rejectAll();
         } else if (this.isProcessing) {
             this.mustRunAgain = true;
         } else if (this.queueState !== QUEUE_RUNNING) {
@@ -125,13 +126,13 @@ export class FilepoolQueue {
         } catch (error) {
             if (error === ERR_FS_OR_NETWORK_UNAVAILABLE) {
                 this.logger.debug('Filesystem or network unavailable, pausing queue processing.');
-                this.rejectAll();
             } else if (error === ERR_QUEUE_IS_EMPTY) {
                 this.logger.debug('Queue is empty, pausing queue processing.');
             }
 
             this.queueState = QUEUE_PAUSED;
             this.upcoming = [];
+            this.rejectAll();
         } finally {
             this.isProcessing = false;
         }
