@@ -180,8 +180,12 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         return { title: this.plainName };
     }
 
-    /** Shows the download's status from now on. Does so once, however often it is called. */
-    protected async followCourseStatus(): Promise<void> {
+    /**
+     * Shows the download's status from now on. Does so once, however often it is called.
+     *
+     * @param mustResume Whether to go on with a download that the end of the app cut short.
+     */
+    protected async followCourseStatus(mustResume = true): Promise<void> {
         if (this.courseStatusObserver) {
             return;
         }
@@ -197,8 +201,13 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         );
 
         this.updateCourseStatus(await CoreCourse.getCourseStatus(this.course.id));
-        if (this.prefetchCourseData.loading) {
+        if (!this.prefetchCourseData.loading) {
+            return;
+        }
+        if (mustResume || CoreCourseHelper.getCourseDownloadPromise(this.course.id)) {
             await this.followDownload();
+        } else {
+            this.updateCourseStatus(CoreConstants.NOT_DOWNLOADED);
         }
     }
 

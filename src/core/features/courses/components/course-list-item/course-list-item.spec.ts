@@ -159,6 +159,19 @@ describe('a course in a list', () => {
         listener.off();
     });
 
+    it('marks a course with a menu that is on the device, and begins no download by itself', async () => {
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(true);
+        const download = vi.spyOn(CoreCourseHelper.instance, 'prefetchWholeCourse').mockResolvedValue();
+        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADING, CoreSites.getCurrentSiteId());
+
+        const element = show({ course: course(2, { isfavourite: false }), layout: 'card', showDownload: true });
+        await vi.waitFor(() => expect(item?.instance.prefetchCourseData.loading).toBe(false), TIMEOUT);
+        expect(download).not.toHaveBeenCalled();
+
+        await NgZone.run(() => CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADED));
+        await vi.waitFor(() => expect(element.querySelector('[aria-label="Downloaded"]')).toBeTruthy());
+    });
+
     it('goes on with a download that the end of the app cut short, once there is a connection', async () => {
         const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
         const connections = new Subject<void>();

@@ -81,12 +81,13 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         if (!this.isEnrolled || !this.showDownload) {
             return;
         }
-        if (this.courseOptionMenuEnabled && !forceInit) {
-            // The start page has no button for it.
+        // The start page has no button for it, and begins no download by itself.
+        const isMarkOnly = this.courseOptionMenuEnabled && !forceInit;
+        if (isMarkOnly) {
             await untilCalm();
         }
         if (!this.isDestroyed) {
-            await this.followCourseStatus();
+            await this.followCourseStatus(!isMarkOnly);
         }
     }
 
