@@ -120,7 +120,7 @@ it('shows what is left when only a part of a course could be deleted', async () 
 
     await press(element, 'Remove stored data');
     await vi.waitFor(() => expect(getSizes()).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
-    expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.DOWNLOADED);
+    expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.OUTDATED);
 });
 
 it('deletes also what was still being measured', async () => {

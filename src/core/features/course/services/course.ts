@@ -494,6 +494,11 @@ export class CoreCourseProvider {
         return this.statuses.set(courseId, status, siteId);
     }
 
+    /** Something of the course has gone from the device: a downloaded one isn't whole any more. */
+    setCourseIncomplete(courseId: number, siteId?: string): Promise<void> {
+        return this.statuses.setIncomplete(courseId, siteId);
+    }
+
     /** Takes back a change, such as a download that failed. Resolves with the status now in force. */
     setCoursePreviousStatus(courseId: number, siteId?: string): Promise<DownloadStatus> {
         return this.statuses.setPrevious(courseId, siteId);

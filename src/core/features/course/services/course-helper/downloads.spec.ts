@@ -14,7 +14,7 @@ import { CoreCourseHelper } from '../course-helper';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord, CourseSectionRecord, ModuleContentFile } from '../types';
 
-const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
+const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
 
 class BookletDownloads extends CoreCourseResourcePrefetchHandlerBase {
     override name = 'Booklets';
@@ -169,7 +169,7 @@ describe('downloads of courses', () => {
         await expect(CoreCourseHelper.deleteCourseFiles(COURSE_ID)).rejects.toThrow('booklet 2');
 
         expect(await CoreFilepool.getPackageStatus(siteId, notes.component, 3)).toBe(NOT_DOWNLOADED);
-        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADED);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(OUTDATED);
     });
 
     test('When one activity fails the others are downloaded, and the course is not', async () => {

@@ -8,6 +8,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { CoreCourse } from '../course';
 import type { ActivityDownloadHandler } from '../module-prefetch/handler';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -106,6 +107,7 @@ export async function removeModuleStoredData(module: CourseModuleRecord, courseI
     await Promise.all([
         CoreCourseModulePrefetchDelegate.removeModuleFiles(module, courseId),
         handler ? CoreSites.getCurrentSite()?.deleteComponentFromCache(handler.component, module.id) : undefined,
+        CoreCourse.setCourseIncomplete(courseId),
     ]);
 }
 

@@ -71,6 +71,17 @@ export class CourseStatuses {
         return this.changes.run('set', () => this.store(courseId, status, siteId), { allowRepeated: true });
     }
 
+    /** Something of the course has gone from the device: a downloaded one isn't whole any more. */
+    setIncomplete(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
+        const change = async (): Promise<void> => {
+            if ((await this.get(courseId, siteId)) === CoreConstants.DOWNLOADED) {
+                await this.store(courseId, CoreConstants.OUTDATED, siteId);
+            }
+        };
+
+        return this.changes.run('set', change, { allowRepeated: true });
+    }
+
     /** Takes back a change, such as a download that failed. */
     setPrevious(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<DownloadStatus> {
         return this.changes.run('set', () => this.restore(courseId, siteId), { allowRepeated: true });
