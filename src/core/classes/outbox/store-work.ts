@@ -5,6 +5,9 @@ import type { CoreSite } from '../site/site';
 export interface StoredDraft {
     /** Stores it no more, and resolves with what deletes it. */
     end(): Promise<SqlStatement>;
+
+    /** Stores what the form still holds. */
+    resume(): void;
 }
 
 declare module '@core/singletons/events' {
@@ -17,7 +20,10 @@ declare module '@core/singletons/events' {
 /** Those of the form that is being sent, by the account. */
 const leaving = new Map<string, StoredDraft[]>();
 
-/** Sends a form. Its drafts go when the work is stored, and stay when it isn't. */
+/**
+ * Sends a form. Its drafts go when the work is stored, and stay when it isn't. When the site refuses it, all are there again:
+ * who corrects one field and comes back later would find the others empty.
+ */
 export async function sendWithDrafts<Result>(
     siteId: string,
     drafts: StoredDraft[],
@@ -26,6 +32,10 @@ export async function sendWithDrafts<Result>(
     leaving.set(siteId, drafts);
     try {
         return await send();
+    } catch (error) {
+        drafts.forEach(draft => draft.resume());
+
+        throw error;
     } finally {
         leaving.delete(siteId);
     }

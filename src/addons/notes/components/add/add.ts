@@ -114,7 +114,8 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
                 ToastDuration.LONG,
             );
         } catch (error) {
-            draft.change(text);
+            draft.resume();
+            draft.save();
 
             throw error;
         } finally {

@@ -110,6 +110,10 @@ export class EditorDraft implements StoredDraft {
         return CoreEditorOffline.getDeletion(...this.field);
     }
 
+    resume(): void {
+        void this.store(this.getText());
+    }
+
     /** The form was sent or left. */
     async drop(): Promise<void> {
         await this.end();

@@ -3,7 +3,8 @@ import { sendWithDrafts, type StoredDraft } from '@core/classes/outbox/store-wor
 import { CoreEvents } from '@core/singletons/events';
 
 /**
- * Sends a form whose work is stored first. From then on the device has no draft of it: whoever found both would send it twice.
+ * Sends a form whose work is stored first. From then on the device has no draft of it, unless the site refuses it: whoever
+ * found both would send it twice.
  *
  * @param draft Of the whole form. Editors have their own.
  */

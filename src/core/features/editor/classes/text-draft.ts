@@ -44,8 +44,7 @@ export class TextDraft implements StoredDraft {
         }
 
         this.text = text;
-        // Not put off by the next letter: some people write without a pause.
-        this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
+        this.resume();
         if (!text) {
             // It may have been sent. Should the app end now, the draft would be there beside the work, and be sent as well.
             this.sending ??= CoreEvents.once('work_stored', () => this.save(), this.siteId);
@@ -76,6 +75,11 @@ export class TextDraft implements StoredDraft {
         await this.running;
 
         return CoreEditorOffline.getDeletion(...this.field);
+    }
+
+    resume(): void {
+        // Not put off by the next letter: some people write without a pause.
+        this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
     }
 
     /** Stores at once what has not been stored yet. */

@@ -380,6 +380,19 @@ describe('Drafts', () => {
         },
     );
 
+    it('are there again when the site refuses the form, where another field may be corrected', async () => {
+        const { type, form } = await open();
+        const site = CoreSites.getRequiredCurrentSite();
+        await type('Reeds');
+        const sending = sendForm(form, undefined, site.getId(), async () => {
+            await storeWork(site, '', []);
+            throw new Error('The name is taken');
+        });
+
+        await expect(sending).rejects.toThrow('taken');
+        await vi.waitFor(async () => expect((await getDrafts())[0]?.drafttext).toBe('<p>Reeds</p>'));
+    });
+
     it('stay when the page loads the same text again, and go for another one', async () => {
         const { type, close } = await open('<p>old</p>');
         await type('new ');
