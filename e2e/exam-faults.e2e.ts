@@ -177,6 +177,40 @@ test('Who looks elsewhere at the end of an attempt finds no old summary, and can
     await expect.poll(() => getAttempts(site, WIND).map(([state]) => state)).toEqual(['finished', 'finished']);
 });
 
+test('An exam goes on after a question could not be opened, and when the teacher has set a password since', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const player = page.locator('page-addon-mod-quiz-player');
+    const form = page.locator('ion-modal');
+    const quiz = site.rows(quizzes).get(EXAM);
+
+    quiz.password = '';
+    await app.signIn();
+    await startQuiz(page, EXAM);
+    await form.getByRole('button', { name: 'Start attempt' }).click();
+    await player.getByRole('radio', { name: 'Its drops are so small' }).check();
+    await player.getByRole('textbox').fill('Air pressure');
+
+    site.faults.set('mod_quiz_process_attempt', { status: 503 });
+    await player.getByRole('button', { name: 'Questions' }).click();
+    await form.getByRole('button', { name: 'Question 3' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    site.faults.clear();
+
+    quiz.password = 'nimbus';
+    await player.getByRole('button', { name: 'Next' }).click();
+    await form.getByRole('textbox', { name: 'Quiz password' }).fill('nimbus');
+    await form.getByRole('button', { name: 'Start attempt' }).click();
+
+    await expect(player.getByRole('radio', { name: 'Its drops are so small' })).toBeChecked();
+    await expect(player.getByRole('textbox')).toHaveValue('Air pressure');
+    expect(getAttempts(site, EXAM)).toEqual([['inprogress', '0', 'Air pressure']]);
+    await player.getByRole('button', { name: 'Next' }).click();
+    await expect(player.getByText('2 / ')).toBeVisible();
+});
+
 test('A picture that is gone keeps nobody from a quiz that can be downloaded', async ({ app, site }) => {
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');

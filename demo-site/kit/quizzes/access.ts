@@ -1,4 +1,4 @@
-import { QUIZ_ACCESS_RULES, QUIZ_PASSWORD_FIELD } from '../../../src/core/site-protocol/quiz';
+import { QUIZ_ACCESS_RULES, QUIZ_PASSWORD_ERROR, QUIZ_PASSWORD_FIELD } from '../../../src/core/site-protocol/quiz';
 import type { Quiz } from '../../content/activities/quiz';
 import type { User } from '../../content/people';
 import type { Site } from '../../site';
@@ -81,7 +81,7 @@ export function checkPreflight(quiz: QuizWithDefaults, sent: { name: string; val
     const given = sent.find(({ name }) => name === QUIZ_PASSWORD_FIELD)?.value;
 
     if (quiz.password && given !== quiz.password) {
-        throw refusal('passworderror', 'The password entered was incorrect.');
+        throw refusal(QUIZ_PASSWORD_ERROR, 'The password entered was incorrect.');
     }
     if (quiz.rules?.includes(HONOUR_RULE) && !sent.some(({ name, value }) => name === 'honour' && value === '1')) {
         throw refusal('honourmissing', 'Say that the work is your own first.');

@@ -26,7 +26,7 @@ class OtherPageComponent {}
 @Component({ selector: 'test-outlet', template: '<ion-router-outlet />', imports: [IonRouterOutlet] })
 class OutletComponent {}
 
-let canLeave = true;
+let canLeave: boolean | Promise<boolean> = true;
 const slowCode = new CorePromisedValue<void>();
 
 /** The pages that every tab can open. */
@@ -301,6 +301,24 @@ describe('CoreNavigator', () => {
         await CoreNavigator.navigate('/login/site');
         expect(CoreNavigator.isRouteActive(route)).toBe(false);
         expect(CoreNavigator.getCurrentMainMenuTab()).toBeUndefined();
+    });
+
+    it('knows who has chosen another tab than that of a page, also before the other one is there', async () => {
+        await CoreNavigator.navigate('edit', { params: { a: '1' } });
+        const page = CoreNavigator.getCurrentRoute();
+        expect(CoreNavigator.isInOtherTab(page)).toBe(false);
+
+        const leave = new CorePromisedValue<boolean>();
+        canLeave = leave;
+        const arrival = CoreNavigator.navigate('/main/courses', { params: { a: '1' } });
+        await vi.waitFor(() => expect(CoreNavigator.isInOtherTab(page)).toBe(true));
+        expect(CoreNavigator.getCurrentMainMenuTab()).toBe('home');
+        leave.resolve(true);
+        await arrival;
+        expect(CoreNavigator.isInOtherTab(page)).toBe(true);
+
+        await CoreNavigator.navigate('/main/home');
+        expect(CoreNavigator.isInOtherTab(page)).toBe(false);
     });
 
     describe('main menu', () => {

@@ -394,6 +394,14 @@ export class CoreNavigatorService {
         return (isMyCourses && pages.find(page => page === MY_COURSES_PAGE)) || (pages[0] ?? '');
     }
 
+    /** Whether the user has gone to another tab of the main menu than that of the page, or is on the way there. */
+    isInOtherTab(page: ActivatedRoute): boolean {
+        const target = Router.currentNavigation()?.extractedUrl.toString() ?? Router.url;
+        const tab = this.getMainMenuTabFromPath(target.replace(/[?#].*$/, ''));
+
+        return !!tab && tab !== this.getMainMenuTabFromPath(getFullPath(page.snapshot));
+    }
+
     async waitForMainMenuTab(): Promise<void> {
         if (!this.getCurrentMainMenuTab()) {
             const navigations = Router.events.pipe(filter(event => event instanceof NavigationEnd));

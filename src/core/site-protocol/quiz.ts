@@ -53,6 +53,9 @@ export const QUIZ_ACCESS_RULES = {
 /** The preflight field in which a quiz's password travels. */
 export const QUIZ_PASSWORD_FIELD = 'quizpassword';
 
+/** The error code for a password that is wrong or missing, also in the middle of an attempt. */
+export const QUIZ_PASSWORD_ERROR = 'passworderror';
+
 /** Ends a page in the "layout" of an attempt, between the slots of its questions. */
 export const QUIZ_PAGE_BREAK = '0';
 

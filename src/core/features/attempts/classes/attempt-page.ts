@@ -1,5 +1,7 @@
 import { Directive, ElementRef, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import type { CanLeave } from '@core/guards/can-leave';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreForms } from '@core/singletons/forms';
@@ -19,6 +21,7 @@ export abstract class CoreAttemptPage implements CanLeave {
     /** The attempt is over: nothing on the page has to be sent any more. */
     protected forceLeave = false;
     protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly route = inject(ActivatedRoute);
 
     /** Whose attempt it is. */
     protected abstract readonly siteId: string;
@@ -68,6 +71,23 @@ export abstract class CoreAttemptPage implements CanLeave {
     async ionViewWillLeave(): Promise<void> {
         const modal = await ModalController.getTop();
         await modal?.dismiss();
+    }
+
+    /**
+     * Goes from an attempt that is over to its activity. Who has chosen another tab of the menu meanwhile stays there.
+     *
+     * @param path The activity's, inside a tab.
+     */
+    protected async returnTo(path: string): Promise<void> {
+        const { route } = this;
+
+        if (!CoreNavigator.isInOtherTab(route)) {
+            await CoreNavigator.back();
+        }
+        // Whoever followed a link, or had to sign in again, didn't come from there.
+        if (!CoreNavigator.isInOtherTab(route) && !CoreNavigator.getCurrentPath().endsWith(`/${path}`)) {
+            await CoreNavigator.navigateToSitePath(path);
+        }
     }
 
     /** The keyboard goes on at the top of a new page, and who can't see it hears where they are. */

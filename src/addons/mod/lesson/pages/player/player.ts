@@ -272,12 +272,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
     protected async goBack(): Promise<void> {
         this.forceLeave = true;
-        await CoreNavigator.back();
-        // Whoever opened the address of this page didn't come from there.
-        const path = `${AddonModLessonModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`;
-        if (!CoreNavigator.getCurrentPath().endsWith(`/${path}`)) {
-            await CoreNavigator.navigateToSitePath(path);
-        }
+        await this.returnTo(`${AddonModLessonModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`);
     }
 
     // The clock.

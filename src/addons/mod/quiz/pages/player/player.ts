@@ -26,7 +26,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { QUIZ_ATTEMPT_STATES } from '@core/site-protocol/quiz';
+import { QUIZ_ATTEMPT_STATES, QUIZ_PASSWORD_ERROR } from '@core/site-protocol/quiz';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
@@ -179,16 +179,10 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     ionViewDidEnter(): void {
-        const { siteId, preflightData, isClosed } = this.played;
-        if (!isClosed) {
-            return;
-        }
-
         // The learner was in another tab of the menu, and the attempt has gone on since.
-        this.played = new PlayedAttempt(this.courseId, this.cmId, siteId, preflightData);
-        this.opened = undefined;
-        this.forceLeave = false;
-        void this.start();
+        if (this.played.isClosed) {
+            this.reopen();
+        }
     }
 
     ionViewDidLeave(): void {
@@ -342,6 +336,15 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     // Loading.
 
+    private reopen(): void {
+        const { siteId, preflightData } = this.played;
+
+        this.played = new PlayedAttempt(this.courseId, this.cmId, siteId, preflightData);
+        this.opened = undefined;
+        this.forceLeave = false;
+        void this.start();
+    }
+
     private async startOrContinueAttempt(opened: OpenedQuiz): Promise<void> {
         const { timer } = this;
         const { newAttempt } = opened;
@@ -437,7 +440,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
         const isCurrent = page === attempt.currentpage && !this.summary;
         if (isCurrent && slot !== undefined) {
-            return scrollToQuestion(this.element, slot);
+            void scrollToQuestion(this.element, slot);
+
+            return;
         }
         if (isCurrent || (isSummary && this.summary) || (fromModal && isSequential && !isSummary)) {
             return;
@@ -452,8 +457,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         if (summary !== this.summary || questions !== this.questions) {
             await this.focusHeading('.core-quiz-page h2');
         }
-        if (slot !== undefined) {
-            await scrollToQuestion(this.element, slot);
+        // Where the page could not be changed, the question never comes. Nothing else waits for it.
+        if (slot !== undefined && !this.summary && this.questions.some(question => question.slot === slot)) {
+            void scrollToQuestion(this.element, slot);
         }
     }
 
@@ -476,7 +482,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
                 return;
             }
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorgetquestions', true);
+            await this.tellFailure(error, 'addon.mod_quiz.errorgetquestions');
         }
     }
 
@@ -629,12 +635,13 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
                 await this.showOverdue();
             } else {
                 const isDone = outcome === HandInOutcome.DONE;
-                await this.leaveFinished(isDone, isTimeUp ? (isDone ? 'timeuphandedin' : 'timeupkept') : undefined);
+                const alert = isTimeUp ? (isDone ? 'timeuphandedin' : 'timeupkept') : undefined;
+                await this.leaveFinished(played, isDone, alert);
             }
 
             return true;
         } catch (error) {
-            void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_quiz.errorsaveattempt', true);
+            await this.tellFailure(error, 'addon.mod_quiz.errorsaveattempt');
 
             return false;
         }
@@ -651,7 +658,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         if (attempt?.state === QUIZ_ATTEMPT_STATES.OVERDUE) {
             await this.showOverdue();
         } else if (!attempt || AddonModQuiz.isAttemptFinished(attempt.state)) {
-            await this.leaveFinished(true, 'attemptover');
+            await this.leaveFinished(played, true, 'attemptover');
         } else {
             return false;
         }
@@ -666,8 +673,25 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     private async showFailure(error: unknown, defaultText: string): Promise<void> {
         if (!isRefusedBySite(error) || !(await ignoreErrors(this.followEnd(), false))) {
-            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
+            await this.tellFailure(error, defaultText);
         }
+    }
+
+    /** Where the teacher has set a password since, the learner is asked for it, and goes on at the same page. */
+    private async tellFailure(error: unknown, defaultText: string): Promise<void> {
+        const { errorcode } = (error ?? {}) as { errorcode?: string };
+        const isPasswordMissing = errorcode === QUIZ_PASSWORD_ERROR && !this.played.offline;
+        if (isPasswordMissing) {
+            await this.keepAnswers();
+        }
+        if (!isPasswordMissing || this.played.isClosed || !this.autoSave.isKept) {
+            void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
+
+            return;
+        }
+
+        this.close();
+        this.reopen();
     }
 
     /** What the site notes for the attempt tells what time it is there. */
@@ -686,14 +710,19 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     /** @param alert What the learner has to read, if it isn't what they wanted. */
-    private async leaveFinished(synced: boolean, alert?: string): Promise<void> {
-        const { quiz, lastAttempt, siteId, isClosed } = this.begun;
+    private async leaveFinished(
+        { quiz, attempt, siteId }: BegunAttempt,
+        synced: boolean,
+        alert?: string,
+    ): Promise<void> {
+        // The learner may have gone elsewhere meanwhile, come back, and begun another one.
+        const isShown = (): boolean => !this.played.isClosed && this.played.attempt?.id === attempt.id;
 
-        this.forceLeave = true;
-        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz.id, this.courseId, lastAttempt.id, siteId));
+        this.forceLeave ||= isShown();
+        await ignoreErrors(AddonModQuiz.invalidateAllQuizData(quiz.id, this.courseId, attempt.id, siteId));
         CoreEvents.trigger(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
-            { quizId: quiz.id, attemptId: lastAttempt.id, synced },
+            { quizId: quiz.id, attemptId: attempt.id, synced },
             siteId,
         );
         if (alert) {
@@ -701,15 +730,8 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         } else {
             void CoreDomUtils.showToast(`addon.mod_quiz.${synced ? 'handedin' : 'handedinoffline'}`, true);
         }
-        if (isClosed) {
-            return;
-        }
-
-        await CoreNavigator.back();
-        // Whoever followed a link, or had to sign in again, didn't come from there.
-        const quizPath = `${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`;
-        if (!CoreNavigator.getCurrentPath().endsWith(`/${quizPath}`)) {
-            await CoreNavigator.navigateToSitePath(quizPath);
+        if (isShown()) {
+            await this.returnTo(`${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`);
         }
     }
 
