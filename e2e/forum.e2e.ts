@@ -30,6 +30,8 @@ test('People read a forum on the bus and answer, and the answer is there when th
     for (const order of ['Fewest replies', 'Newest post first']) {
         await page.getByRole('button', { name: 'Order of discussions' }).press('Enter');
         await page.getByRole('radio', { name: order }).click();
+        // It opens again only once it has closed.
+        await expect(page.getByRole('radio')).toHaveCount(0);
         await expect(page.getByText('Is this a bittern?')).toHaveCount(order === 'Fewest replies' ? 0 : 1);
     }
     await page.getByText('Is this a bittern?').click();
