@@ -199,6 +199,7 @@ test('In a text, contents begin with a tap, and have the height that they need',
         await page.reload();
         await expect(page.getByRole('button', { name: 'Play' })).toHaveCount(2);
         await expect(page.getByRole('button', { name: 'Download' })).toHaveCount(1, { timeout: 2000 });
+        await expect(page.getByLabel('Downloading')).toHaveCount(0, { timeout: 2000 });
     }).toPass();
     await app.setOffline(true);
     await page.reload();
