@@ -95,8 +95,9 @@ export abstract class CoreAttemptPage implements CanLeave {
         const { activeElement } = document;
         await nextTick();
 
-        // Somebody may be writing on the page already.
-        if ([activeElement, document.body].includes(document.activeElement)) {
+        // Somebody may be writing on the page already. A text that has the focus only took it over from a control that went.
+        const focused = document.activeElement as HTMLElement | null;
+        if (focused === activeElement || !focused || focused.tabIndex < 0) {
             const heading = this.element.querySelector<HTMLElement>(selector);
 
             heading?.setAttribute('tabindex', '-1');
