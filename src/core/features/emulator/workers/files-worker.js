@@ -63,7 +63,7 @@ const packedFiles = new Map();
 /**
  * Packs that were asked for, by their paths, which tell their contents.
  *
- * @type {Map<string, Promise<Blob | undefined>>}
+ * @type {Map<string, Promise<Blob>>}
  */
 const openPacks = new Map();
 
@@ -181,7 +181,14 @@ async function findFile({ name, cache }, path) {
     }
 
     const [pack, start, end, type] = places[path];
-    const content = await loadOnce(openPacks, pack, async () => (await cache.match(pack))?.blob());
+    const content = await loadOnce(openPacks, pack, async () => {
+        const answer = await cache.match(pack);
+        if (!answer) {
+            throw new Error(`${pack} is missing.`);
+        }
+
+        return answer.blob();
+    }).catch(() => undefined);
 
     return content && new Response(content.slice(start, end, type));
 }
