@@ -3,6 +3,7 @@ import { defineConfig } from '@playwright/test';
 export default defineConfig({
     testDir: 'e2e',
     testMatch: '*.e2e.ts',
+    globalSetup: './e2e/kit/sign-in-once.ts',
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,

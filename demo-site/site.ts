@@ -47,7 +47,7 @@ export interface LoggedCall {
 export class Site {
     /** Its address, known once it listens. */
     url = '';
-    readonly sessions = new Sessions(this);
+    sessions = new Sessions(this);
     readonly faults = new Faults();
     calls: LoggedCall[] = [];
     /** Settings that differ from the usual ones: see `kit/site-config.ts`. */
@@ -87,6 +87,7 @@ export class Site {
     /** Goes back to the state of the start. Who is signed in stays signed in. */
     reset(): void {
         this.tables.clear();
+        this.sessions = new Sessions(this);
         this.faults.clear();
         this.config = {};
         this.hasPlugins = !!this.settings.hasPlugins;

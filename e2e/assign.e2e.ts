@@ -19,8 +19,7 @@ test('A student writes homework on the train and hands it in, and reads later wh
     const screen = page.locator('addon-mod-assign-index');
     const form = page.locator('page-addon-mod-assign-edit');
 
-    await app.signIn();
-    await app.open(getPath(RECIPE));
+    await app.openAs('student', getPath(RECIPE));
     await expect(screen.getByText('Nothing handed in')).toBeVisible();
     await expect(screen.getByText('Words for cooks.pdf')).toBeVisible();
     await app.expectAccessible();
@@ -84,8 +83,7 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     const getSubmission = () => site.rows(submissions).first({ assignment: RECIPE, user: STUDENT_ID })!;
     const save = (): Promise<void> => form.getByRole('button', { name: 'Save' }).last().click();
 
-    await app.signIn();
-    await app.open(getPath(RECIPE));
+    await app.openAs('student', getPath(RECIPE));
     await app.setOffline(true);
     await screen.getByRole('button', { name: 'Begin your submission' }).click();
     await form.getByRole('textbox').first().fill('Im Zug geschrieben.');
@@ -118,8 +116,7 @@ test('Who writes against the clock goes on when the connection is lost, also aft
     const { page } = app;
     const text = page.locator('page-addon-mod-assign-edit').getByRole('textbox').first();
 
-    await app.signIn();
-    await app.open(getPath(TEN_MINUTES));
+    await app.openAs('student', getPath(TEN_MINUTES));
     await page.getByRole('button', { name: 'Begin your submission' }).click();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Begin' }).click();
     await expect(text).toBeVisible();
@@ -142,8 +139,7 @@ test('Who has to sign in again while writing homework finds everything there aft
     const form = page.locator('page-addon-mod-assign-edit');
     const text = form.getByRole('textbox').first();
 
-    await app.signIn();
-    await app.open(getPath(RECIPE));
+    await app.openAs('student', getPath(RECIPE));
     await page.getByRole('button', { name: 'Begin your submission' }).click();
     await text.fill('Drei Eier.');
     const chooser = page.waitForEvent('filechooser');
@@ -177,8 +173,7 @@ test('A teacher grades on the way home without a connection, and the site has ev
             .sort();
     const writeComment = (text: string): Promise<void> => review.getByRole('textbox', { name: 'Comments' }).fill(text);
 
-    await app.signIn('teacher');
-    await app.open(getPath(POSTCARD));
+    await app.openAs('teacher', getPath(POSTCARD));
     await expect(page.getByText('Needs grading')).toBeVisible();
     await page.getByRole('button', { name: 'Information' }).click();
     await page.getByText('Download', { exact: true }).click();

@@ -15,7 +15,7 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     const event = page.locator('page-addon-calendar-event');
     const form = page.locator('page-addon-calendar-edit-event');
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'More' }).click();
     await page.getByRole('button', { name: 'Calendar' }).click();
     await expect(calendar.locator('td.today')).toBeVisible();
@@ -80,7 +80,7 @@ test('Links turn the open calendar to their month, day or list', async ({ app, s
     const getHeading = (name: string) => page.getByRole('heading', { name, exact: true });
     const getDay = (name: string) => page.getByRole('button', { name });
 
-    await app.signIn();
+    await app.openAs('student');
     await show('month', '2031-02-10T12:00Z');
     await expect(getHeading('February 2031')).toBeVisible();
     await show('month', '2034-07-10T12:00Z');
@@ -105,8 +105,7 @@ test('An event that is moved stays as long as it was, and somebody hears what it
         await app.page.locator('ion-popover').getByText(option, { exact: true }).click();
     };
 
-    await app.signIn('teacher');
-    await app.open('/main/home/calendar/edit/0');
+    await app.openAs('teacher', '/main/home/calendar/edit/0');
     await form.getByRole('textbox', { name: 'Name' }).fill('Boat trip');
     await choose('duration', 'Until');
     await form.getByLabel('Start').fill('2027-05-03T10:00');
@@ -132,8 +131,7 @@ test('An event that somebody was writing is there again when the app was closed,
     app,
 }) => {
     const form = (): Locator => app.page.locator('page-addon-calendar-edit-event');
-    await app.signIn();
-    await app.open('/main/home/calendar/edit/0');
+    await app.openAs('student', '/main/home/calendar/edit/0');
     await form().getByRole('textbox', { name: 'Name' }).fill('Buy boots');
     await form().getByRole('textbox', { name: 'Place' }).fill('The shop by the weir');
     await form().locator('[contenteditable="true"]').fill('Size 42');
@@ -153,8 +151,7 @@ test('An event that the site refuses is back in its form, with the reason', asyn
     const { page } = app;
     const form = page.locator('page-addon-calendar-edit-event');
     const getBoots = (): unknown => site.rows(calendarEvents).first({ name: 'Buy boots' });
-    await app.signIn();
-    await app.open('/main/home/calendar/edit/0');
+    await app.openAs('student', '/main/home/calendar/edit/0');
     await form.getByRole('textbox', { name: 'Name' }).fill('Buy boots');
     await app.setOffline(true);
     await form.getByRole('button', { name: 'Save' }).click();
@@ -196,8 +193,7 @@ test('The groups to choose from are those of the course that was chosen last', a
     site.rows(groups).add({ course: COURSES.wetlands, name: 'Beavers', members: [TEACHER_ID] });
     site.rows(groups).add({ course: COURSES.weather, name: 'Friday', members: [TEACHER_ID] });
 
-    await app.signIn('teacher');
-    await app.open('/main/home/calendar/edit/0');
+    await app.openAs('teacher', '/main/home/calendar/edit/0');
     await choose('eventtype', 'Group');
     site.faults.set('core_group_get_course_user_groups', { delay: 3000, times: 1 });
     await choose('groupcourseid', 'Wetland Ecology');
@@ -211,8 +207,7 @@ test('Somebody is reminded of the end of a course, at a time of their own', asyn
     const { page } = app;
     const bell = page.getByRole('button', { name: 'Set a reminder: Ends' });
 
-    await app.signIn();
-    await app.open(`/main/home/course/${COURSES.wetlands}/summary`);
+    await app.openAs('student', `/main/home/course/${COURSES.wetlands}/summary`);
     await bell.click();
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Another time…' }).click();
@@ -232,8 +227,7 @@ test.describe('on a tablet', () => {
     test.use(TABLET);
 
     test('months show the names of events', async ({ app }) => {
-        await app.signIn();
-        await app.open('/main/calendar/index');
+        await app.openAs('student', '/main/calendar/index');
         await app.page.getByRole('button', { name: 'Return the binoculars' }).click();
         await expect(app.page.getByRole('heading', { name: 'Return the binoculars' })).toBeVisible();
     });

@@ -9,8 +9,7 @@ test('People talk in a chat, and read later what was said', async ({ app, site }
     const room = page.locator('page-addon-mod-chat-chat');
     const back = () => page.getByRole('button', { name: 'Back', exact: true }).last();
 
-    await app.signIn();
-    await page.goto('/main/home/mod_chat/2/4001');
+    await app.openAs('student', '/main/home/mod_chat/2/4001');
     await page.getByRole('button', { name: 'Enter the chat' }).click();
     await expect(page.getByText('Maya Okafor has come in.')).toBeVisible();
     await app.expectAccessible();
@@ -59,8 +58,7 @@ test('Whoever reads what was said before keeps the place until they speak', asyn
     const say = (message: string) =>
         site.rows(chatMessages).add({ chat: 1, userid: 6, issystem: false, message, timestamp: now() + 1 });
 
-    await app.signIn();
-    await page.goto('/main/home/mod_chat/2/4001');
+    await app.openAs('student', '/main/home/mod_chat/2/4001');
     await page.getByRole('button', { name: 'Enter the chat' }).click();
     await expect(page.getByText('Maya Okafor has come in.')).toBeVisible();
     Array.from({ length: 40 }, (_, index) => say(`Bird ${index + 1}`));
@@ -80,8 +78,7 @@ test('Whoever reads what was said before keeps the place until they speak', asyn
 test('A teacher goes into a video meeting, and ends it', async ({ app, context }) => {
     const { page } = app;
 
-    await app.signIn('teacher');
-    await page.goto('/main/home/mod_bigbluebuttonbn/2/2001');
+    await app.openAs('teacher', '/main/home/mod_bigbluebuttonbn/2/2001');
     await expect(page.getByText('This room is ready.')).toBeVisible();
     const [meeting] = await Promise.all([
         context.waitForEvent('page'),

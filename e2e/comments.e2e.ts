@@ -20,8 +20,7 @@ test('Somebody comments and deletes, with and without a connection, and each rea
             .map(({ content }) => content)
             .slice(-2);
 
-    await app.signIn();
-    await app.open(PAGE);
+    await app.openAs('student', PAGE);
     await expect(page.getByText('see you at the gate')).toBeInViewport();
 
     // Older ones come when the list is scrolled up.

@@ -4,7 +4,7 @@ import { expect, test } from './kit/test';
 
 test('A learner finds the way in a course, and ticks off an activity without a connection', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Field Guide to Birds').first().click();
 
     await page.getByRole('button', { name: 'Course index' }).click();
@@ -29,7 +29,7 @@ test('A learner finds the way in a course, and ticks off an activity without a c
 
 test('A course that was opened without a connection is there whole once the connection is back', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await app.setOffline(true);
     await page.getByText('Wetland Ecology').first().click();
     await expect(page.getByText('There is no connection')).toBeVisible();
@@ -41,7 +41,7 @@ test('A course that was opened without a connection is there whole once the conn
 
 test('An activity that cannot be read keeps its title at the top', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
     await app.setOffline(true);
@@ -58,7 +58,7 @@ test('An activity that cannot be read keeps its title at the top', async ({ app 
 
 test('What is said about an activity leads to its place in the course', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
 
@@ -70,7 +70,7 @@ test('What is said about an activity leads to its place in the course', async ({
 });
 
 test('The menu of a select can be used with a screen reader', async ({ app }) => {
-    await app.signIn();
+    await app.openAs('student');
     await app.page.getByRole('button', { name: 'Show courses' }).press('Enter');
     await expect(app.page.getByRole('radio', { name: 'Starred' })).toBeVisible();
 
@@ -81,7 +81,7 @@ test('Who takes a course out of view by keyboard goes on beside it', async ({ ap
     const { page } = app;
     const list = page.locator('page-core-courses-my');
     const getOptions = (name: string) => list.getByRole('button', { name: `Display options: ${name}` });
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'My courses' }).click();
 
     await getOptions('Climate and Weather').press('Enter');
@@ -95,8 +95,7 @@ test('Who takes a course out of view by keyboard goes on beside it', async ({ ap
 
 test('People join a course with its key', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
-    await app.open('/main/home/course/11/summary');
+    await app.openAs('student', '/main/home/course/11/summary');
 
     await page.getByRole('button', { name: 'Enrol me' }).click();
     await page.getByRole('button', { name: 'OK' }).click();
@@ -113,8 +112,7 @@ test('People join a course with its key', async ({ app }) => {
 
 test('People look into a course with its password, then join it by paying on the site', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
-    await app.open('/main/home/course/12/summary');
+    await app.openAs('student', '/main/home/course/12/summary');
 
     await page.getByRole('button', { name: 'Look inside as a guest' }).click();
     const password = page.getByRole('textbox', { name: 'Password' });
@@ -141,7 +139,7 @@ test('People look into a course with its password, then join it by paying on the
 
 test('People go on as soon as the site has their choice', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
     await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
@@ -158,7 +156,7 @@ test('People go on as soon as the site has their choice', async ({ app, site }) 
 
 test('A course that cannot be read says so, and opens when the site is back', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await expect(page.getByText('Climate and Weather').first()).toBeVisible();
 
     site.faults.set('*', { status: 503 });
@@ -172,7 +170,7 @@ test('A course that cannot be read says so, and opens when the site is back', as
 
 test('People see their courses at once, and are offered what has changed since', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'My courses' }).click();
     // Meanwhile the app stores the list.
     // Other pages stay behind the one that is seen.
@@ -196,7 +194,7 @@ test('People see their courses at once, and are offered what has changed since',
 
 test('Courses in a list keep their place from the first moment', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.addInitScript(() => {
         const sizes = new ResizeObserver(entries =>
             entries.forEach(({ target, contentRect }) => {
@@ -233,7 +231,7 @@ test('A course on the device opens soon on a network that says nothing', async (
 
     // What the app has stored is too old at once.
     await app.configure({ cache_update_frequency_usually: 1, cache_update_frequency_rarely: 1 });
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await openText();
     await page.getByRole('button', { name: 'Back' }).click();

@@ -9,8 +9,7 @@ test('Somebody adds an entry with a picture in the wood; the app is killed, and 
     const getOwn = () => site.rows(databaseEntries).where({ database: 1, user: STUDENT_ID });
     const form = app.page.locator('page-addon-mod-data-edit');
 
-    await app.signIn();
-    await app.open('/main/home/mod_data/2/6001');
+    await app.openAs('student', '/main/home/mod_data/2/6001');
     await expect(app.page.getByText('Tree frog')).toBeVisible();
     await app.expectAccessible();
     await app.page.getByRole('button', { name: 'Information' }).click();
@@ -62,8 +61,7 @@ test('Somebody adds an entry with a picture in the wood; the app is killed, and 
 test('Whoever adds an entry sees those of the others, group by group, and opens one by its link', async ({ app }) => {
     const { page } = app;
 
-    await app.signIn();
-    await app.open('/main/home/mod_data/3/6003');
+    await app.openAs('student', '/main/home/mod_data/3/6003');
     await expect(page.getByText('Still missing: 1')).toBeVisible();
     await page.getByRole('button', { name: 'Add an entry' }).click();
     await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
@@ -85,8 +83,7 @@ test('Somebody hears of a field to fill in that the form of their teacher has no
     database.templates = { ...database.templates, addtemplate: '<p>[[Saying]]</p>' };
     database.fields[1].required = true;
 
-    await app.signIn();
-    await app.open('/main/home/mod_data/3/6003');
+    await app.openAs('student', '/main/home/mod_data/3/6003');
     await page.getByRole('button', { name: 'Add an entry' }).click();
     await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
     await page.getByRole('button', { name: 'Save' }).click();
@@ -102,8 +99,7 @@ test.describe('On a tablet', () => {
         const openMenu = (): Promise<void> =>
             page.getByRole('button', { name: 'What you can do with this entry' }).first().click();
 
-        await app.signIn('teacher');
-        await app.open('/main/home/mod_data/2/6001');
+        await app.openAs('teacher', '/main/home/mod_data/2/6001');
         // What people wrote is shown, and never run.
         await expect(page.getByText('{{7*7}} <img src=x onerror=alert(1)> [[Kind]]')).toBeVisible();
         await openMenu();

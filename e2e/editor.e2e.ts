@@ -16,7 +16,7 @@ test('What people have written is there again when the app was closed in the mid
         return page.locator('page-addon-mod-forum-new-discussion');
     };
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     const form = await openForm(page);
     await form.getByRole('textbox', { name: 'Write something' }).click();
     await page.keyboard.type('I saw ');
@@ -52,8 +52,7 @@ test('A survey that was half answered when the app was closed goes on there, and
     let { page } = app;
     const path = `/main/home/mod_survey/${COURSES.german}/${getModuleId('survey', 1)}`;
     const getWords = (): Locator => page.getByRole('textbox').filter({ visible: true });
-    await app.signIn();
-    await app.open(path);
+    await app.openAs('student', path);
     await page.getByRole('radio', { name: 'Half an hour' }).click();
     await getWords().fill('The weather');
     await app.untilStored(1000);

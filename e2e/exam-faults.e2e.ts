@@ -30,7 +30,7 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
 
     Object.assign(site.rows(quizzes).get(EXAM), { timelimit: 45 });
     await page.clock.install({ time: Date.now() });
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, EXAM);
     await page.locator('ion-modal').getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
@@ -56,7 +56,7 @@ test('Who can’t go back in a quiz goes on when the next page has failed', asyn
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, WIND);
     await player.getByRole('radio', { name: 'True' }).check();
     site.faults.set('mod_quiz_get_attempt_data', { status: 500 });
@@ -81,7 +81,7 @@ test('A phone that is a month ahead leaves all the time for an exam, and what th
 
     Object.assign(quiz, { password: '', preferredbehaviour: 'immediatefeedback', autosaveperiod: 3 });
     await page.clock.install({ time: Date.now() + 30 * 86_400_000 });
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, EXAM);
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
     await expect(player.getByText(/^00:19:/)).toBeVisible();
@@ -124,8 +124,7 @@ test('Half a site keeps nobody from a quiz, and more time from a teacher counts 
     ]) {
         site.faults.set(`mod_quiz_${name}`, { status: 500 });
     }
-    await app.signIn();
-    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', WIND)}`);
+    await app.openAs('student', `/main/home/mod_quiz/3/${getModuleId('quiz', WIND)}`);
     await expect(page.getByText('Attempt 1', { exact: true })).toBeVisible();
     await page.getByRole('button', { name: 'Try again' }).click();
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
@@ -150,7 +149,7 @@ test('Who looks elsewhere at the end of an attempt finds no old summary, and can
 
     // Where the menu stays beside the attempt.
     await page.setViewportSize({ width: 1200, height: 800 });
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, WIND);
     await openSummary();
     await expect(handIn).toBeVisible();
@@ -187,7 +186,7 @@ test('An exam goes on after a question could not be opened, and when the teacher
     const quiz = site.rows(quizzes).get(EXAM);
 
     quiz.password = '';
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, EXAM);
     await form.getByRole('button', { name: 'Start attempt' }).click();
     await player.getByRole('radio', { name: 'Its drops are so small' }).check();
@@ -216,7 +215,7 @@ test('A picture that is gone keeps nobody from a quiz that can be downloaded', a
     const player = page.locator('page-addon-mod-quiz-player');
 
     site.rows(quizzes).get(WALK).pages![0][1].text += '<img src="@@PLUGINFILE@@/gone.png" alt="The sky">';
-    await app.signIn();
+    await app.openAs('student');
     await startQuiz(page, WALK);
     await player.getByRole('radio', { name: 'All of it' }).check();
     await player.getByRole('button', { name: 'Next' }).click();

@@ -19,7 +19,7 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
     const { page } = app;
     const box = page.locator('core-empty-box').filter({ visible: true });
     const again = page.locator('ion-button', { hasText: 'Try again' }).filter({ visible: true });
-    await app.signIn();
+    await app.openAs('student');
 
     site.faults.set('*', { status: 503 });
     for (const screen of SCREENS) {
@@ -37,7 +37,7 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
 
 test('What is secondary locks nobody out', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
 
     for (const [screen, missing, seen] of [
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
@@ -59,7 +59,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
 test('Who can’t read the grade can read what was handed in, and asks again for the rest', async ({ app, site }) => {
     const { page } = app;
     const student = site.users.first({ username: 'aiko' })!;
-    await app.signIn('teacher');
+    await app.openAs('teacher');
 
     site.faults.set('core_course_get_course_module', { status: 500 });
     await app.open(`/main/home/mod_assign/7/${getModuleId('assign', 21)}/submission/${student.id}`);
@@ -92,7 +92,7 @@ test('What is shown stays when it cannot be read again, which is said, and can b
 }) => {
     const { page } = app;
     const notice = page.getByText('The content could not be loaded.').filter({ visible: true });
-    await app.signIn();
+    await app.openAs('student');
 
     for (const [screen, main, seen] of LOADED) {
         const text = page.getByText(seen).filter({ visible: true }).first();
@@ -125,7 +125,7 @@ test('A site that answers with nothing takes nothing away, and is asked by whoev
     const { page } = app;
     const notice = page.getByText('The content could not be loaded.').filter({ visible: true });
     const again = page.getByRole('button', { name: 'Try again' });
-    await app.signIn();
+    await app.openAs('student');
 
     for (const [screen, main, seen] of LOADED.filter(([, name]) => /get_contents|monthly_view/.test(name))) {
         const text = page.getByText(seen).filter({ visible: true }).first();
@@ -159,7 +159,7 @@ test('Courses are there also when the site never told what is secondary about th
     ]) {
         site.faults.set(name, { status: 500 });
     }
-    await app.signIn();
+    await app.openAs('student');
 
     for (const [path, seen] of [
         ['my', 'Wetland Ecology'],
@@ -178,8 +178,7 @@ test('The newest search is shown, however late the answer to an older one', asyn
         await page.getByRole('searchbox').fill(text);
         await page.getByRole('searchbox').press('Enter');
     };
-    await app.signIn();
-    await app.open('/main/home/courses/list?mode=search');
+    await app.openAs('student', '/main/home/courses/list?mode=search');
 
     site.faults.set('core_course_search_courses', { delay: 3000, times: 1 });
     const late = page.waitForResponse(answer => !!answer.request().postData()?.includes('Photography'));
@@ -194,7 +193,7 @@ test('The newest search is shown, however late the answer to an older one', asyn
 
 test('Without a connection, people see what they have seen, and are told what they have not', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     for (const [screen, , seen] of LOADED) {
         await app.open(`/main/home/${screen}`);
         await expect(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();

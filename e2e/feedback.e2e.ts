@@ -10,8 +10,7 @@ test('People fill in a form without a connection, also after the phone ended the
     const form = (): ReturnType<typeof app.page.locator> => app.page.locator('page-addon-mod-feedback-form');
     const getResponses = () => site.rows(feedbackResponses).where({ feedback: 1, user: STUDENT_ID, isFinished: true });
 
-    await app.signIn();
-    await app.open('/main/home/mod_feedback/2/7001');
+    await app.openAs('student', '/main/home/mod_feedback/2/7001');
     await app.page.getByRole('button', { name: 'Information' }).click();
     await app.page.getByText('Download', { exact: true }).click();
     await expect(app.page.getByText('Last downloaded')).toBeVisible();
@@ -61,8 +60,7 @@ test.describe('On a tablet', () => {
     test('A teacher sees what came out, each response, and who has not answered', async ({ app, site }) => {
         const { page } = app;
 
-        await app.signIn('teacher');
-        await app.open('/main/home/mod_feedback/2/7001');
+        await app.openAs('teacher', '/main/home/mod_feedback/2/7001');
         await expect(page.getByText('Submitted responses')).toBeVisible();
         await app.openLink(`${site.url}/mod/feedback/analysis.php?id=7001`);
         await expect(page.getByText('a < b & c')).toBeVisible();
@@ -96,8 +94,7 @@ test('What another device has answered is replaced on purpose only, and what was
     const responses = site.rows(feedbackResponses);
 
     site.rows(feedbacks).get(2).items.push({ typ: 'pagebreak' }, { typ: 'textfield', name: 'A last word' });
-    await app.signIn();
-    await app.open('/main/home/mod_feedback/2/7002');
+    await app.openAs('student', '/main/home/mod_feedback/2/7002');
     await begin();
     await form().getByRole('textbox').first().fill('Meetings');
     await app.page.waitForTimeout(1500);
@@ -137,8 +134,7 @@ test('Answers that the site refuses are in their form again, with the reason, an
     const [, question] = site.rows(feedbacks).get(2).items;
     const responses = site.rows(feedbackResponses);
 
-    await app.signIn();
-    await app.open('/main/home/mod_feedback/2/7002/form');
+    await app.openAs('student', '/main/home/mod_feedback/2/7002/form');
     await form.getByRole('textbox').first().fill('Meetings');
     await hours.fill('50');
     await app.setOffline(true);
@@ -183,7 +179,7 @@ test('Ten pages on a train whose connection comes and goes make one response, an
     const form = page.locator('page-addon-mod-feedback-form');
 
     site.rows(feedbacks).get(3).course = COURSES.wetlands;
-    await app.signIn();
+    await app.openAs('student');
     // From the days when the form was longer.
     await app.open('/main/home/mod_feedback/2/7003/form?page=12');
 
@@ -217,8 +213,7 @@ test('Who has to show that he is a person does so again after a refusal, and nee
     await page.route('https://www.google.com/recaptcha/**', route =>
         route.fulfill({ contentType: 'text/javascript', body: `(${offerCaptcha.toString()})()` }),
     );
-    await app.signIn();
-    await app.open('/main/home/mod_feedback/2/7002/form');
+    await app.openAs('student', '/main/home/mod_feedback/2/7002/form');
     await form.getByRole('button', { name: 'I am a person: the-public-key' }).click();
 
     // The teacher has just changed the form.

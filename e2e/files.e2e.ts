@@ -20,7 +20,7 @@ test('A page with a style sheet and a picture looks the same without a connectio
             .toBeGreaterThan(0);
     };
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
     await page.getByRole('button', { name: 'Field day', exact: true }).click();
@@ -46,7 +46,7 @@ test('A page with a picture and a film is whole without a connection', { tag: '@
         await expect.poll(() => film.evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(0.5);
     };
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Course index' }).click();
     await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
@@ -116,8 +116,7 @@ test('A page that somebody has put into a course finds nothing of the app', asyn
         });
     };
 
-    await app.signIn();
-    await page.goto(single);
+    await app.openAs('student', single);
     expect(await attackFrom(shown)).toEqual([]);
     await page.goto(several);
     expect(await attackFrom(shown)).toEqual([]);

@@ -16,8 +16,7 @@ test('People read a forum on the bus and answer, and the answer is there when th
     const count = site.rows(posts).all.length;
     const { id: postId } = site.rows(posts).all.find(({ message }) => message.includes('blink'))!;
 
-    await app.signIn();
-    await app.open('/main/home/mod_forum/2/9002');
+    await app.openAs('student', '/main/home/mod_forum/2/9002');
     await expect(page.getByText('Is this a bittern?')).toBeVisible();
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Information' }).click();
@@ -82,8 +81,7 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     const newDiscussion = page.locator('page-addon-mod-forum-new-discussion');
 
     await page.setViewportSize({ width: 1024, height: 768 });
-    await app.signIn('teacher');
-    await app.open('/main/home/mod_forum/2/9002');
+    await app.openAs('teacher', '/main/home/mod_forum/2/9002');
     // The first one opens by itself.
     await expect(page.locator('[aria-current=page]', { hasText: 'Is this a bittern?' })).toBeVisible();
 
@@ -138,8 +136,7 @@ test('A discussion for all groups waits as one, and its correction reaches each 
     const allGroups = form.getByRole('checkbox', { name: 'Start it in each of my groups' });
     const waiting = page.getByRole('button', { name: /Boots.*Not sent yet.*Herons, Otters/ });
 
-    await app.signIn('teacher');
-    await app.open('/main/home/mod_forum/2/9002');
+    await app.openAs('teacher', '/main/home/mod_forum/2/9002');
     await page.getByRole('button', { name: 'Start a discussion' }).click();
     await form.getByRole('textbox', { name: 'Subject' }).fill('Boots');
     await form.getByRole('textbox', { name: 'Write something' }).fill('Who has mine?');
@@ -176,8 +173,7 @@ test('A reply that comes too late stays with who wrote it, and a draft keeps who
     const record = site.rows(discussions).first({ id: post.discussion })!;
     const address = `/main/home/mod_forum/2/9002/${post.discussion}`;
 
-    await app.signIn();
-    await app.open(address);
+    await app.openAs('student', address);
     await expect(discussion.getByText('Reeds don’t blink.')).toBeVisible();
     await app.setOffline(true);
     await discussion.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
@@ -210,8 +206,7 @@ test('A private reply is still private when the app was closed meanwhile, and no
     const address = `/main/home/mod_forum/2/9002/${post.discussion}`;
     const getForm = () => app.page.locator('addon-mod-forum-post-form');
 
-    await app.signIn('teacher');
-    await app.open(address);
+    await app.openAs('teacher', address);
     await app.page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
     await getForm().getByRole('textbox', { name: 'Write something' }).fill('Between you and me.');
     await getForm().getByText('Only its author sees this reply').click();

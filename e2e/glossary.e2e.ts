@@ -7,8 +7,7 @@ test('People look words up on the plane and add one, which reaches the site once
     const form = page.locator('page-addon-mod-glossary-edit');
     const getNew = () => site.rows(glossaryEntries).where({ glossary: 1 }).slice(3);
 
-    await app.signIn();
-    await app.open('/main/home/mod_glossary/2/10001');
+    await app.openAs('student', '/main/home/mod_glossary/2/10001');
     await expect(page.getByText('Heron')).toBeVisible();
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Information' }).click();
@@ -55,8 +54,7 @@ test('A word that is sent while its writer thinks about deleting it is deleted o
     const form = page.locator('page-addon-mod-glossary-edit');
     const find = () => site.rows(glossaryEntries).all.filter(({ concept }) => concept === 'Vole');
 
-    await app.signIn();
-    await app.open('/main/home/mod_glossary/2/10001');
+    await app.openAs('student', '/main/home/mod_glossary/2/10001');
     site.faults.set('mod_glossary_add_entry', { status: 503 });
     await page.getByRole('button', { name: 'Add an entry' }).click();
     await form.getByRole('textbox', { name: 'Word', exact: true }).fill('Vole');
@@ -78,8 +76,7 @@ test('What the site refuses can be sent under another word, and what was typed o
     const form = () => app.page.locator('page-addon-mod-glossary-edit');
     const fill = (name: string, text: string) => form().getByRole('textbox', { name, exact: true }).fill(text);
 
-    await app.signIn();
-    await app.open('/main/home/mod_glossary/2/10001');
+    await app.openAs('student', '/main/home/mod_glossary/2/10001');
     await app.page.getByRole('button', { name: 'Add an entry' }).click();
     await fill('Word', 'Heron');
     await fill('Other words for it', 'Wader');
@@ -113,8 +110,7 @@ test.describe('On a tablet', () => {
         const form = page.locator('page-addon-mod-glossary-edit');
         const getReed = () => site.rows(glossaryEntries).all.find(({ concept }) => concept.includes('Schilf'))!;
 
-        await app.signIn('teacher');
-        await app.open('/main/home/mod_glossary/2/10001');
+        await app.openAs('teacher', '/main/home/mod_glossary/2/10001');
         await page.locator('ion-item', { hasText: 'Reed' }).click();
         await page.getByRole('button', { name: 'Edit the entry' }).click();
         const text = form.getByRole('textbox', { name: 'What it means' });

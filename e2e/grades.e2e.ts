@@ -4,7 +4,7 @@ import { expect, test } from './kit/test';
 
 test('A learner sees how the courses are going and why, also without a connection', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByRole('button', { name: 'Grades' }).click();
     const courses = page.locator('page-core-grades-courses');

@@ -16,8 +16,7 @@ test('Somebody answers half, loses the connection and the app, and finishes what
     const states = site.rows(xapiStates);
     const attempts = site.rows(h5pAttempts);
 
-    await app.signIn();
-    await app.page.goto(getAddress(1));
+    await app.openAs('student', getAddress(1));
     await content().getByLabel('The bittern').check();
     await expect.poll(() => states.all.length).toBe(1);
 
@@ -66,8 +65,7 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     const words = '50 % "flood" & #1 + ü <b>';
     Object.assign(site.rows(h5pActivities).get(3), { completion: { grade: true }, grade: 10 });
 
-    await app.signIn();
-    await page.goto(getAddress(3));
+    await app.openAs('student', getAddress(3));
     await answer.fill(words);
     const video = findContent(app).locator('video');
     await video.evaluate((film: HTMLVideoElement) => Object.assign(film, { loop: true }).play());
@@ -117,8 +115,7 @@ test('Answers that the site can’t tell now are replaced only by who begins ane
     site.rows(xapiStates).add(state);
     site.faults.set('core_xapi_get_state', { status: 500 });
 
-    await app.signIn();
-    await page.goto(getAddress(1));
+    await app.openAs('student', getAddress(1));
     await page.getByRole('button', { name: 'Begin anew' }).click();
     await expect(content.getByLabel('The bittern')).not.toBeChecked();
     await page.getByRole('button', { name: 'Back' }).click();
@@ -146,8 +143,7 @@ test('The site plays a package that reaches out of its folder, and is downloaded
     let downloads = 0;
     page.on('request', request => (downloads += Number(new URL(request.url()).pathname.endsWith('.h5p'))));
 
-    await app.signIn();
-    await page.goto(getAddress(4, 3));
+    await app.openAs('student', getAddress(4, 3));
     await expect(content.getByText('Where does the water go')).toBeVisible();
     const before = downloads;
     expect(before).toBeGreaterThan(0);
@@ -159,8 +155,7 @@ test('The site plays a package that reaches out of its folder, and is downloaded
 
 test('Contents share their libraries, and the newest patch plays in all of them', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
-    await page.goto(getAddress(1));
+    await app.openAs('student', getAddress(1));
     await expect(findContent(app).getByText('Look 1')).toBeVisible();
     await page.goto(getAddress(2));
     await expect(findContent(app).getByText('How many high tides has a day?')).toBeVisible();
@@ -171,7 +166,7 @@ test('Contents share their libraries, and the newest patch plays in all of them'
 test('Where no package may be kept, the site plays it, and gets the results', async ({ app, site }) => {
     site.config['tool_mobile_disabledfeatures'] = 'NoDelegate_H5POffline';
     await app.signIn();
-    await app.page.goto(getAddress(1));
+    await app.open(getAddress(1));
     const content = app.page.frameLocator('core-iframe iframe');
     await content.getByLabel('The bittern').check();
     await content.getByRole('button', { name: 'Finish' }).click();
@@ -186,8 +181,7 @@ test('Where no package may be kept, the site plays it, and gets the results', as
 
 test('In a text, contents begin with a tap, and have the height that they need', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
-    await page.goto(`/main/home/mod_page/2/${getModuleId('page', 30)}`);
+    await app.openAs('student', `/main/home/mod_page/2/${getModuleId('page', 30)}`);
     await page.getByRole('button', { name: 'Play' }).last().click();
     const frame = page.locator('core-iframe iframe');
     const getHeight = async (): Promise<number> => (await frame.boundingBox())?.height ?? 0;

@@ -27,8 +27,7 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
 }) => {
     const lesson = (): FrameLocator => findLesson(app);
     const address = getAddress(site, 'Safe on the water');
-    await app.signIn();
-    await app.page.goto(address);
+    await app.openAs('student', address);
     await app.page.getByRole('button', { name: 'Start' }).click();
     await lesson().getByRole('button', { name: 'Next' }).click();
     await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
@@ -82,8 +81,7 @@ test('Somebody goes on elsewhere with a package that is open: it follows, and re
             Object.assign(site.rows(scormTracks).first({ element })!, { value });
         }
     };
-    await app.signIn();
-    await page.goto(getAddress(site, 'Safe on the water'));
+    await app.openAs('student', getAddress(site, 'Safe on the water'));
     await page.getByRole('button', { name: 'Start' }).click();
     await lesson.getByRole('button', { name: 'Next' }).click();
     await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
@@ -108,8 +106,7 @@ test('Somebody goes on elsewhere with a package that is open: it follows, and re
 });
 
 test('The page of a package shows what its user does on another device', async ({ app, site }) => {
-    await app.signIn();
-    await app.page.goto(getAddress(site, 'Safe on the water'));
+    await app.openAs('student', getAddress(site, 'Safe on the water'));
     await expect(app.page.getByRole('button', { name: 'Start' })).toBeVisible();
 
     site.rows(scormTracks).add({
@@ -125,7 +122,7 @@ test('A link leads to a part in another table of contents, whose lesson has a wi
 }) => {
     const { page } = app;
     const window = page.frameLocator('core-iframe iframe').frameLocator('dialog iframe');
-    await app.signIn();
+    await app.openAs('student');
     await app.openLink(`${site.url}/mod/scorm/player.php?a=3&currentorg=OFFICE&scoid=304`);
     await expect(window.getByText('You are at your desk')).toBeVisible();
     await window.getByRole('button', { name: 'I know' }).click();
@@ -140,8 +137,7 @@ test('A link leads to a part in another table of contents, whose lesson has a wi
 test('A package from the days of frames saves when it is left', { tag: '@firefox' }, async ({ app, site }) => {
     const { page } = app;
     const main = findLesson(app).frameLocator('[name=main]');
-    await app.signIn();
-    await page.goto(getAddress(site, 'Fire drill'));
+    await app.openAs('student', getAddress(site, 'Fire drill'));
     await page.getByRole('button', { name: 'Start' }).click();
     await expect(main.getByText('visit 1')).toBeVisible();
     await page.getByRole('button', { name: 'Back' }).click();

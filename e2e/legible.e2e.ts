@@ -22,7 +22,7 @@ test.describe('On the smallest phone', () => {
 
     test('letters of twice the size part no word and leave no screen', async ({ app }) => {
         const { page } = app;
-        await app.signIn();
+        await app.openAs('student');
         // As browsers and their add-ons do, which the width in media queries doesn't tell.
         await page.addInitScript(() =>
             document.addEventListener('DOMContentLoaded', () => (document.documentElement.style.fontSize = '200%')),
@@ -41,7 +41,7 @@ test.describe('On the smallest phone', () => {
 test('A message that runs the other way than the app is cut off at its end', async ({ app, site }) => {
     const text = 'ضفدع يجلس على الطريق قرب البوابة الشمالية وينتظر المطر منذ الصباح الباكر ولا يريد أن يذهب';
     site.rows(messages).add({ conversation: CONVERSATIONS.teacher, user: STUDENT_ID, text, timecreated: now() });
-    await app.signIn();
+    await app.openAs('student');
     await app.page.getByRole('tab', { name: /Messages/ }).click();
 
     const isBeginningShown = await app.page.getByText(text).evaluate(message => {

@@ -12,8 +12,7 @@ test('A learner walks through a lesson without a connection, also after the phon
     const press = (name: string): Promise<void> => player().getByRole('button', { name }).click();
     const getGrades = () => site.rows(lessonGrades).where({ lesson: 1, user: STUDENT_ID });
 
-    await app.signIn();
-    await app.open(LESSON);
+    await app.openAs('student', LESSON);
     await app.page.getByRole('button', { name: 'Information' }).click();
     await app.page.getByText('Download', { exact: true }).click();
     await expect(app.page.getByText('Last downloaded')).toBeVisible();
@@ -90,8 +89,7 @@ test('Whoever plays with the keyboard goes on where they are', async ({ app }) =
     const { page } = app;
     const player = page.locator('page-addon-mod-lesson-player');
 
-    await app.signIn();
-    await app.open(LESSON);
+    await app.openAs('student', LESSON);
     await page.getByRole('button', { name: 'Start the lesson' }).press('Enter');
     await expect(player.getByRole('heading', { name: 'The otter of the old bridge' })).toBeFocused();
     await player.getByRole('button', { name: 'Follow the prints' }).press('Enter');
@@ -108,8 +106,7 @@ test.describe('On a tablet', () => {
     test('A teacher sees how people have done, and what one of them has answered', async ({ app }) => {
         const { page } = app;
 
-        await app.signIn('teacher');
-        await app.open('/main/home/mod_lesson/7/14001');
+        await app.openAs('teacher', '/main/home/mod_lesson/7/14001');
         await page.getByRole('tab', { name: 'Reports' }).click();
         await expect(page.getByText('Average grade')).toBeVisible();
         await app.expectAccessible();

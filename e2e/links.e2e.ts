@@ -38,7 +38,7 @@ test('A link that somebody opens before signing in is opened afterwards, once', 
 
 test('Links open on top of the tab in use, also from the settings', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'More' }).click();
     await page.getByText('App settings').click();
     await expect(page).toHaveURL(/\/settings/);
@@ -62,7 +62,7 @@ test('Links open on top of the tab in use, also from the settings', async ({ app
 test('A link can belong to another account, or to a site that is new on the device', async ({ app, site, oldSite }) => {
     const { page } = app;
     const dialog = page.getByRole('alertdialog');
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByText('Add account').click();
     await signIn(app, 'teacher', 'teach');
@@ -123,7 +123,7 @@ test('A link to what an open page shows in another way turns the page to it', as
     const { page } = app;
     const follow = (path: string): Promise<void> => app.openLink(`${site.url}${path}`);
 
-    await app.signIn();
+    await app.openAs('student');
     await follow('/course/search.php?search=bird');
     await expect(page.getByText('Field Guide to Birds')).toBeVisible();
     await follow('/course/search.php?search=bike');

@@ -25,7 +25,7 @@ test('Somebody reads and writes messages, and what was written without a connect
     const list = page.locator('page-addon-messages-group-conversations');
     const log = page.getByRole('log');
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: /Messages.*4/ }).click();
     // What is unread comes before what is starred.
     await expect(list.getByText('Daniel Lindqvist')).toBeVisible();
@@ -78,7 +78,7 @@ test('Somebody scrolls back through a long conversation, and nothing jumps when 
     const log = page.getByRole('log');
     const rows = log.locator('.addon-messages-bubble');
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: /Messages/ }).click();
     await page.getByText('Priya Raman').click();
     await expect(rows.last()).toBeInViewport();
@@ -110,7 +110,7 @@ test('Somebody scrolls back through a long conversation, and nothing jumps when 
 test('Somebody accepts a contact request', async ({ app }) => {
     const { page } = app;
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: /Messages.*4/ }).click();
     await page.getByRole('button', { name: /^Contacts/ }).click();
     await page.locator('ion-segment-button', { hasText: 'Requests' }).click();
@@ -135,7 +135,7 @@ test.describe('On a tablet', () => {
         const { page } = app;
         const list = page.locator('page-addon-messages-group-conversations core-split-view > ion-content').first();
 
-        await app.signIn();
+        await app.openAs('student');
         await page.getByRole('tab', { name: /Messages/ }).click();
         await expect(page.getByRole('log').getByText('the frog guide')).toBeVisible();
         await page.getByRole('button', { name: 'Display options' }).last().click();

@@ -5,8 +5,7 @@ import { expect, test } from './kit/test';
 
 test('A teacher writes notes about somebody, also without a connection', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn('teacher');
-    await page.goto(`/main/home/user/profile?userId=${STUDENT_ID}&courseId=${COURSES.wetlands}`);
+    await app.openAs('teacher', `/main/home/user/profile?userId=${STUDENT_ID}&courseId=${COURSES.wetlands}`);
     await page.getByRole('button', { name: 'Notes' }).click();
 
     const list = page.locator('page-addon-notes-list');
@@ -63,8 +62,7 @@ test('Notes about the next person take the place of those that led there', async
     const [first] = site.rows(notes).where({ user: STUDENT_ID, state: 'course' });
     first.content = `<a href="${site.url}/user/view.php?id=6&amp;course=${COURSES.wetlands}">Whom she helps</a>`;
 
-    await app.signIn('teacher');
-    await page.goto(`/main/home/notes/${COURSES.wetlands}?userId=${STUDENT_ID}`);
+    await app.openAs('teacher', `/main/home/notes/${COURSES.wetlands}?userId=${STUDENT_ID}`);
     await list.getByText('Whom she helps').click();
     await page.getByRole('button', { name: 'Notes', exact: true }).click();
     await expect(list.last().getByText('Has no boots yet')).toBeVisible();
@@ -75,7 +73,7 @@ test('A learner reads the blog, and follows a tag to what else has it', async ({
     const { page } = app;
     const blog = page.locator('page-addon-blog-entries');
     const entries = blog.getByRole('article');
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'More' }).click();
     await page.getByRole('button', { name: 'Site blog' }).click();
     await expect(entries).toHaveCount(10);

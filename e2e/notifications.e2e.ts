@@ -8,7 +8,7 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     const list = page.locator('page-addon-notifications-list');
     const getUnread = (): number => site.rows(notifications).where({ user: STUDENT_ID, timeread: 0 }).length;
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: /Notifications.*4/ }).click();
     await expect(list.getByText('has graded Field notes')).toBeVisible();
     await app.expectAccessible();

@@ -24,7 +24,7 @@ test(
     async ({ app, site, browserName }) => {
         const { page } = app;
         const { menu, main } = findLesson(app);
-        await app.signIn();
+        await app.openAs('student');
         await openLesson(app, site, 0);
         await expect(main.getByRole('heading', { name: 'Ebb und Flut für Anfänger' })).toBeVisible();
         await expect(main.getByText('High water at 06:42')).toBeVisible();
@@ -58,7 +58,7 @@ test(
 
 test('The pages of a package show their PDFs offline, and say what needs a connection', async ({ app, site }) => {
     const { menu, main } = findLesson(app);
-    await app.signIn();
+    await app.openAs('student');
     await openLesson(app, site, 0);
     await app.keep('everything');
     await app.setOffline(true);

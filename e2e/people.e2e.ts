@@ -11,7 +11,7 @@ const getParticipant = (page: Page, name: string) =>
 
 test('People find somebody of their course, and how to reach them', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openParticipants(page);
     await page.getByRole('searchbox').fill('lind');
     await page.getByRole('searchbox').press('Enter');
@@ -35,7 +35,7 @@ test('People find somebody of their course, and how to reach them', async ({ app
 
 test('Somebody whose profile was never opened has a name and a picture without a connection', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openParticipants(page);
     await expect(getParticipant(page, 'Kwame Mensah')).toBeVisible();
 
@@ -48,7 +48,7 @@ test('Somebody whose profile was never opened has a name and a picture without a
 test('A new picture of the user shows everywhere', async ({ app }) => {
     const { page } = app;
     const getAddress = () => page.locator('core-user-menu-button img, ion-header core-user-avatar img').first();
-    await app.signIn();
+    await app.openAs('student');
     const before = await getAddress().getAttribute('src');
     await getAddress().click();
     await page.getByRole('button', { name: 'Maya Okafor' }).click();
@@ -68,7 +68,7 @@ test.describe('On a tablet', () => {
 
     test('the person that was chosen is shown beside the list', async ({ app }) => {
         const { page } = app;
-        await app.signIn();
+        await app.openAs('student');
         await openParticipants(page);
         await expect(page.locator('page-core-user-profile')).toBeVisible();
         await getParticipant(page, 'Kwame Mensah').click();

@@ -20,7 +20,7 @@ const openCourse = async ({ page }: App, name: string): Promise<void> => {
 
 test('A template that the site sends works as if it had been built in', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'More' }).click();
     await page.getByText('Field notes').click();
 
@@ -44,7 +44,7 @@ test('A template that the site sends works as if it had been built in', async ({
 
 test('What is broken in a plug-in stays there: the rest works, and "Back" too', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: 'More' }).click();
     await expect(page.getByText('Broken script')).toBeVisible();
     await expect(page.getByText('Not for you')).toHaveCount(0);
@@ -59,7 +59,7 @@ test('What is broken in a plug-in stays there: the rest works, and "Back" too', 
 
 test('An activity of a plug-in opens, leads on, and is there without a connection', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await page.getByText('Plants of the field day', { exact: true }).first().click();
     await expect(page.getByText('Common reed')).toBeVisible();
@@ -86,7 +86,7 @@ test('An activity of a plug-in opens, leads on, and is there without a connectio
 
 test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await expect(page.getByText('High water at 11:40')).toBeVisible();
     await app.takeScreenshot('plug-in-block');
     await page.getByRole('tab', { name: 'Boot size' }).click();
@@ -125,7 +125,7 @@ test('A quiz asks what a plug-in wants to know, and its question is answered', a
         await page.getByRole('button', { name: 'Start attempt' }).click();
         await expect(page.getByText('How many metres deep is it?')).toBeVisible();
     };
-    await app.signIn();
+    await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await page.getByText('How deep is the pond?', { exact: true }).first().click();
     await page.getByRole('button', { name: 'Start the quiz' }).click();
@@ -149,8 +149,7 @@ test('A quiz asks what a plug-in wants to know, and its question is answered', a
 
 test('Notifications come in the way of a plug-in, whose page saves its settings', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
-    await app.open('/main/home/preferences/notifications');
+    await app.openAs('student', '/main/home/preferences/notifications');
     await page.locator('ion-select').click();
     await page.getByRole('radio', { name: 'Letter' }).click();
     await page.getByText('Address for letters').click();
@@ -171,7 +170,7 @@ test('Notifications come in the way of a plug-in, whose page saves its settings'
 
 test('What plug-ins ask for goes with answers and submissions, also without a connection', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await page.getByText('Look it up', { exact: true }).first().click();
     await page.getByRole('button', { name: 'Start the quiz' }).click();
@@ -210,7 +209,7 @@ test('What plug-ins ask for goes with answers and submissions, also without a co
 
 test('A link leads to an activity whose plug-in is still on its way', async ({ app, site }) => {
     site.faults.set('tool_mobile_get_content', { delay: 500 });
-    await app.signIn();
+    await app.openAs('student');
     await app.openLink(`${site.url}/mod/plantlog/view.php?id=${getModuleId('plantlog', 1)}`);
 
     await expect(app.page.getByText('Common reed')).toBeVisible();
@@ -246,8 +245,7 @@ test('Old templates write the names of fields beside them, and people hear them'
         },
     });
 
-    await app.signIn();
-    await app.open('/main/home/siteplugins/content/local_register/view/0');
+    await app.openAs('student', '/main/home/siteplugins/content/local_register/view/0');
     await expect(page.getByRole('textbox', { name: 'Nickname' })).toBeVisible();
     await expect(page.getByRole('textbox', { name: 'About you' })).toBeVisible();
     await expect(page.getByRole('textbox', { name: 'Own name' })).toBeVisible();
@@ -260,7 +258,7 @@ test('Old templates write the names of fields beside them, and people hear them'
 test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
     const { page } = app;
     site.faults.set('tool_mobile_get_content', { delay: 700 });
-    await app.signIn();
+    await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await expect(page.getByText('Why mud remembers').first()).toBeVisible();
     await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
@@ -279,8 +277,7 @@ test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
 
 test('A quiz that needs no plug-in waits for none', async ({ app, site }) => {
     site.faults.set('tool_mobile_get_plugins_supporting_mobile', { delay: 100_000 });
-    await app.signIn();
-    await app.open(`/main/home/mod_quiz/3/${getModuleId('quiz', 12)}`);
+    await app.openAs('student', `/main/home/mod_quiz/3/${getModuleId('quiz', 12)}`);
 
     await expect(app.page.getByRole('button', { name: 'Start the quiz' })).toBeVisible();
 });
@@ -288,7 +285,7 @@ test('A quiz that needs no plug-in waits for none', async ({ app, site }) => {
 test('What a site in trouble has kept back comes when somebody needs it', async ({ app, site }) => {
     const { page } = app;
     site.faults.set('tool_mobile_get_content', { status: 503 });
-    await app.signIn();
+    await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await expect(page.getByText('How deep is the pond?', { exact: true }).first()).toBeVisible();
 
@@ -300,8 +297,7 @@ test('What a site in trouble has kept back comes when somebody needs it', async 
 
 test('Work is assessed with the form of a plug-in', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
-    await app.open('/main/home/mod_workshop/2/23900/900');
+    await app.openAs('student', '/main/home/mod_workshop/2/23900/900');
     await page.getByRole('slider').fill('4');
     await page.getByRole('button', { name: 'Save the assessment' }).click();
 
@@ -328,15 +324,14 @@ test('Scripts of plug-ins find every service and class that the guide names', as
         },
     });
 
-    await app.signIn();
-    await app.open('/main/home/siteplugins/content/local_guide/view/0');
+    await app.openAs('student', '/main/home/siteplugins/content/local_guide/view/0');
     expect(names.length).toBeGreaterThan(150);
     await expect(app.page.getByText(`Looked for ${names.length}, missing: none`)).toBeVisible();
 });
 
 test('Nothing of a plug-in is left when its session has ended', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await expect(page.getByText('High water at 11:40')).toBeVisible();
     await page.evaluate(() => Object.assign(window, { isOld: true }));
 

@@ -14,7 +14,7 @@ test('A learner sees what is done and what is left, also without a connection', 
         await expect(page.getByRole('button', { name: 'User account' })).toBeVisible();
     };
 
-    await app.signIn();
+    await app.openAs('student');
     await openFromMenu('My learning plans');
     await page.getByText('Ready for the field season').click();
     await expect(page.getByText('2 of 3 competencies are proficient')).toBeVisible();

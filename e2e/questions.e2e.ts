@@ -25,8 +25,7 @@ test('Words, pictures and markers lie where they were dropped, outside too, unti
         allowofflineattempts: true,
         preferredbehaviour: 'deferredfeedback',
     });
-    await app.signIn();
-    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', ALL_KINDS)}`);
+    await app.openAs('student', `/main/home/mod_quiz/3/${getModuleId('quiz', ALL_KINDS)}`);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await turn('Next');
     await turn('Next');

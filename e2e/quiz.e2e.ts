@@ -25,7 +25,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     app,
     site,
 }) => {
-    await app.signIn();
+    await app.openAs('student');
     await openQuiz(app.page, EXAM);
     await app.page.getByRole('button', { name: 'Start the quiz' }).click();
     const form = app.page.locator('ion-modal');
@@ -79,7 +79,7 @@ test('A quiz that was downloaded is answered outside, and handed in there @long'
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    await app.signIn();
+    await app.openAs('student');
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await expect(player.getByText('Stand still for a minute')).toBeVisible();
@@ -116,7 +116,7 @@ test('When the time is up without a connection, what was typed until then is on 
     const player = page.locator('page-addon-mod-quiz-player');
 
     Object.assign(site.rows(quizzes).get(WALK), { timelimit: 22 });
-    await app.signIn();
+    await app.openAs('student');
     // Not within the time of the quiz.
     await app.keep('screens');
     await openQuiz(page, WALK);
@@ -137,7 +137,7 @@ test('When the time is up without a connection, what was typed until then is on 
 test('A second window of the app costs nobody the files of an exam', async ({ app, context, site }) => {
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
-    await app.signIn();
+    await app.openAs('student');
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await player.getByRole('button', { name: 'Next' }).click();

@@ -7,8 +7,7 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
     const chapter = (title: string) => page.getByRole('heading', { name: title, exact: true });
     const bar = page.locator('core-navigation-bar');
 
-    await app.signIn();
-    await page.goto('/main/home/mod_book/2/3001');
+    await app.openAs('student', '/main/home/mod_book/2/3001');
     await page.getByRole('button', { name: 'Start reading' }).click();
     await expect(chapter('How to use this guide')).toBeInViewport();
     await app.expectAccessible();
@@ -52,8 +51,7 @@ test('Somebody reads a book to its end, also without a connection', async ({ app
 test('A folder opens its folders and files, also without a connection', async ({ app }) => {
     const { page } = app;
 
-    await app.signIn();
-    await page.goto('/main/home/mod_folder/2/8001');
+    await app.openAs('student', '/main/home/mod_folder/2/8001');
     await expect(page.getByText('Plant list.pdf')).toBeVisible();
     await app.setOffline(true);
     await page.reload();
@@ -75,8 +73,7 @@ test('The pages of a package follow one another, also without a connection', asy
     const shown = page.frameLocator('core-iframe iframe').frameLocator('iframe');
     const heading = (name: string) => shown.getByRole('heading', { name, exact: true });
 
-    await app.signIn();
-    await page.goto('/main/home/mod_imscp/2/12001');
+    await app.openAs('student', '/main/home/mod_imscp/2/12001');
     await page.getByRole('button', { name: 'Open the package' }).click();
     await expect(heading('Two knots and a boat')).toBeVisible();
 

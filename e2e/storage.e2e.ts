@@ -3,7 +3,7 @@ import { expect, test } from './kit/test';
 test('People download what they need of a course, see what it takes, and get the room back', async ({ app }) => {
     const { page } = app;
     const course = page.locator('page-addon-storagemanager-course-storage');
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await page.getByRole('button', { name: 'Downloads' }).click();
     await page.getByRole('button', { name: 'Choose what to download' }).click();

@@ -33,8 +33,7 @@ test.describe('Without the policy of the page, which would stop what gets throug
             stays,
         }));
         await watch(page);
-        await app.signIn();
-        await app.open(`/main/home/course/${COURSES.statistics}/contents`);
+        await app.openAs('student', `/main/home/course/${COURSES.statistics}/contents`);
         await expect(ordinary.at(-1)!.text).toContainText('a <b and c> d', { timeout: 60_000 });
         await expect(page.locator('core-format-text.core-loading')).toHaveCount(0);
 

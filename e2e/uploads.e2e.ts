@@ -46,7 +46,7 @@ test('People keep a picture and a recording on the site, which arrive once whate
         };
     });
 
-    await app.signIn();
+    await app.openAs('student');
     await expect(page.getByText('German for Beginners')).toBeVisible();
     await page.getByRole('button', { name: 'User account' }).first().click();
     await page.getByRole('button', { name: 'Files' }).click();
@@ -104,7 +104,7 @@ test('A file that is added without a connection arrives after the app was closed
     app,
     site,
 }) => {
-    await app.signIn();
+    await app.openAs('student');
     await openFiles(app.page);
     await expect(app.page.getByText('Reading plan.txt')).toBeVisible();
     await app.setOffline(true);
@@ -134,7 +134,7 @@ test('A file that is added without a connection arrives after the app was closed
 
 test('A file with the name of another asks before it takes its place, and can be taken back', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openFiles(page);
 
     await choose(page, 'Reading plan.txt', 'mine');
@@ -152,7 +152,7 @@ test('A file with the name of another asks before it takes its place, and can be
 
 test('People find what their courses share, place by place, also after the page was loaded anew', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await openFiles(page);
 
     await page.getByText('Site files').click();
@@ -169,7 +169,7 @@ test('People find what their courses share, place by place, also after the page 
 test('A film is lost neither by a slip nor when the camera goes', async ({ app }) => {
     const { page } = app;
     const trigger = page.locator('.core-capture-trigger');
-    await app.signIn();
+    await app.openAs('student');
     await openFiles(page);
     await add(page, 'Record a video');
     await trigger.click();

@@ -22,7 +22,7 @@ async function goUp(app: App, address: string, ways: RegExp[]): Promise<void> {
 
 test('An activity that is loaded anew leads up to its course, and on to the first page', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
     await page.getByText('Why mud remembers', { exact: true }).first().click();
     await expect(page.getByText('A metre of peat')).toBeVisible();
@@ -49,7 +49,7 @@ test('An activity that is loaded anew leads up to its course, and on to the firs
 });
 
 test('Pages that were opened by their address lead up step by step', async ({ app }) => {
-    await app.signIn();
+    await app.openAs('student');
 
     await goUp(app, '/main/home/course/3/participants/3', [/\/course\/3\/participants$/, DASHBOARD]);
     await goUp(app, '/main/home/user/about?userId=3', [/\/user\/profile\?userId=3$/, DASHBOARD]);
@@ -58,7 +58,7 @@ test('Pages that were opened by their address lead up step by step', async ({ ap
 
 test('Somebody who adds an account finds back to the others after a reload', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByText('Add account').click();
     await expect(page.getByRole('textbox', { name: 'Password' })).toBeVisible();
@@ -74,9 +74,7 @@ test.describe('On a tablet', () => {
 
     test('what stands beside a list is opened by its address, and leads up past the list', async ({ app }) => {
         const { page } = app;
-        await app.signIn();
-
-        await app.open('/main/home/course/3/participants/3');
+        await app.openAs('student', '/main/home/course/3/participants/3');
         await expect(page.getByText('Gothenburg, Sweden')).toBeVisible();
         await expect(page.getByRole('tab', { name: 'Participants' })).toHaveAttribute('aria-selected', 'true');
         await goUp(app, '/main/home/course/3/participants/3', [DASHBOARD]);
@@ -90,7 +88,7 @@ test.describe('On a tablet', () => {
 
 test('The keyboard goes along to each page, and back to what opened it', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
 
     const course = page.getByRole('button', { name: 'Wetland Ecology', exact: true });
     await course.press('Enter');

@@ -10,8 +10,7 @@ test('People follow a link to a page that is missing, write it without a connect
     const form = page.locator('page-addon-mod-wiki-edit');
     const getPage = (title: string) => site.rows(wikiPages).all.find(wikiPage => wikiPage.title === title);
 
-    await app.signIn();
-    await app.open('/main/home/mod_wiki/2/22001');
+    await app.openAs('student', '/main/home/mod_wiki/2/22001');
     await expect(page.getByText('What we have seen.')).toBeVisible();
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Information' }).click();
@@ -42,8 +41,7 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     const form = page.locator('page-addon-mod-wiki-edit');
     const getBirds = () => site.rows(wikiPages).all.find(({ title }) => title === 'Birds')!;
 
-    await app.signIn();
-    await app.open('/main/home/mod_wiki/2/22001');
+    await app.openAs('student', '/main/home/mod_wiki/2/22001');
     await page.getByRole('link', { name: 'Birds', exact: true }).click();
     await page.getByText('Herons at dawn').waitFor();
     await page.getByRole('button', { name: 'Edit the page' }).last().click();
@@ -85,7 +83,7 @@ test('The form of a page that was left for something else doesn’t take the pla
         await expect(form.last().getByRole('heading', { name: title })).toBeVisible();
     };
 
-    await app.signIn();
+    await app.openAs('student');
     await openForm('Birds');
     await app.openLink(`${site.url}/course/view.php?id=3`);
     await page.waitForURL(/course\/3/);
@@ -97,8 +95,7 @@ test('Who begins a page that somebody has written meanwhile goes on with it', as
     const { page } = app;
     const form = page.locator('page-addon-mod-wiki-edit');
 
-    await app.signIn();
-    await app.open('/main/home/mod_wiki/2/22003');
+    await app.openAs('student', '/main/home/mod_wiki/2/22003');
     await expect(page.getByRole('button', { name: 'New page' })).toBeVisible();
     const { id: subwiki } = site.rows(subwikis).add({ wiki: 3, group: 0, user: STUDENT_ID });
     const write = (title: string, content: string) =>
@@ -122,8 +119,7 @@ test('People begin a wiki of their own, and find a page again that the site refu
     const { page } = app;
     const form = page.locator('page-addon-mod-wiki-edit');
 
-    await app.signIn();
-    await app.open('/main/home/mod_wiki/2/22003');
+    await app.openAs('student', '/main/home/mod_wiki/2/22003');
     await page.getByRole('button', { name: 'New page' }).click();
     await form.getByRole('textbox', { name: 'Write the page' }).fill('Dry.');
     await form.getByRole('button', { name: 'Save' }).click();
@@ -162,8 +158,7 @@ test('A wiki is downloaded whole, and later only what has changed', async ({ app
             .sort();
     };
 
-    await app.signIn();
-    await app.open('/main/home/mod_wiki/2/22001');
+    await app.openAs('student', '/main/home/mod_wiki/2/22001');
     await page.getByRole('button', { name: 'Information' }).click();
     expect(await download()).toEqual(ids);
 

@@ -33,7 +33,7 @@ test('A learner hands in work and assesses that of two others on the way, and th
     };
     const getOwn = () => site.rows(workshopAssessments).where({ reviewer: 2 }).slice(0, 2);
 
-    await app.signIn();
+    await app.openAs('student');
     await download(FIELD_BOOK);
     await download(LETTERS);
     await app.setOffline(true);
@@ -82,8 +82,7 @@ test.describe('On a tablet', () => {
         const submission = page.locator('page-addon-mod-workshop-submission');
         const evaluation = submission.locator('addon-mod-workshop-evaluation');
 
-        await app.signIn('teacher');
-        await app.open('/main/home/mod_workshop/2/23007');
+        await app.openAs('teacher', '/main/home/mod_workshop/2/23007');
         await page.locator('ion-item', { hasText: 'The dry way round' }).click();
         await expect(submission.getByText('Sofia Rossi')).toBeVisible();
         await submission.getByText('Tomás Herrera').click();
@@ -112,7 +111,7 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     const submission = page.locator('page-addon-mod-workshop-submission');
     const assessment = page.locator('addon-mod-workshop-assessment-strategy');
 
-    await app.signIn();
+    await app.openAs('student');
 
     // Straight to the form, as after the app was closed: then there is no page to go back to.
     await app.open(`${FIELD_BOOK}/0/edit`);
@@ -166,7 +165,7 @@ test('A teacher who hands in work, too, does so and sees that of all, from the f
         ...{ created: 1000, modified: 1000 },
     });
 
-    await app.signIn('teacher');
+    await app.openAs('teacher');
     await enter(AddonModWorkshopPhase.PHASE_SUBMISSION);
     await index.getByRole('button', { name: 'Hand in your work' }).click();
     await page.getByRole('textbox', { name: 'Title' }).fill('Geese');

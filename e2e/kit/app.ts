@@ -1,6 +1,10 @@
 import { AxeBuilder } from '@axe-core/playwright';
 import { expect, type Page } from '@playwright/test';
 import type { Servers } from '../../tools/serve';
+import { findDevice, writeDevice, type KnownUser } from './device';
+
+/** The menu opens its first tab, and that its first page. Dialogs don't outlive either. */
+const MENU = /\/main\/\w+\/\w/;
 
 /** What a person does with the app, by the texts on the screen. */
 export class App {
@@ -74,14 +78,23 @@ export class App {
         await this.fillSignIn(username);
     }
 
+    /**
+     * Opens the app, or one of its pages, as somebody who has signed in before. That takes less time than `signIn()`. The app
+     * knows the site's settings of that time.
+     */
+    async openAs(username: KnownUser, path = '/'): Promise<void> {
+        await writeDevice(this.page, findDevice(username));
+        await this.open(path);
+        await this.page.waitForURL(MENU);
+    }
+
     async fillSignIn(username: string): Promise<void> {
         const password = this.servers.site.users.first({ username })?.password ?? '';
 
         await this.page.getByRole('textbox', { name: 'Username' }).fill(username);
         await this.page.getByRole('textbox', { name: 'Password' }).fill(password);
         await this.page.getByRole('button', { name: 'Sign in' }).click();
-        // The menu opens its first tab, and that its first page. Dialogs don't outlive either.
-        await this.page.waitForURL(/\/main\/\w+\/\w/);
+        await this.page.waitForURL(MENU);
     }
 
     /**
