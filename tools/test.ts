@@ -23,8 +23,8 @@ interface Step {
 /** Where the test runners leave their numbers. */
 const RESULTS = join(ROOT, 'test-results');
 
-/** They run nothing of the app, so they go side by side. The build is what the end-to-end tests need later. */
-const CHECKS: Step[] = [
+/** They go side by side: none of them keeps the machine busy alone. The build is what the end-to-end tests need later. */
+const SIDE_BY_SIDE: Step[] = [
     {
         name: 'Code style',
         commands: [
@@ -43,9 +43,6 @@ const CHECKS: Step[] = [
     { name: 'Unused code', commands: [['knip']] },
     { name: 'Texts', commands: [['tsx', 'tools/check-texts.ts']] },
     { name: 'Build', commands: [['tsx', 'tools/build.ts']] },
-];
-
-const TESTS: Step[] = [
     {
         name: 'Tests of the demo site and the tools',
         commands: [
@@ -85,18 +82,20 @@ const TESTS: Step[] = [
             return { passed: numPassedTests, failed: numFailedTests };
         },
     },
-    {
-        name: 'End-to-end tests',
-        commands: [['tsx', 'tools/e2e.ts']],
-        count: () => {
-            const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
-
-            // What passes at the second try only is listed as flaky, and its second try has left a trace: the test or the
-            // app isn't sure of itself.
-            return { passed: stats.expected + stats.flaky, failed: stats.unexpected, skipped: stats.skipped };
-        },
-    },
 ];
+
+/** They keep several browsers busy, and would wait too long for anything beside them. */
+const END_TO_END: Step = {
+    name: 'End-to-end tests',
+    commands: [['tsx', 'tools/e2e.ts']],
+    count: () => {
+        const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
+
+        // What passes at the second try only is listed as flaky, and its second try has left a trace: the test or the
+        // app isn't sure of itself.
+        return { passed: stats.expected + stats.flaky, failed: stats.unexpected, skipped: stats.skipped };
+    },
+};
 
 const total = { passed: 0, failed: 0, skipped: 0 };
 
@@ -104,11 +103,8 @@ rmSync(RESULTS, { recursive: true, force: true });
 mkdirSync(RESULTS);
 await provideChromium();
 await generate();
-await Promise.all(CHECKS.map(step => run(step, false)));
-
-for (const step of TESTS) {
-    await run(step, true);
-}
+await Promise.all(SIDE_BY_SIDE.map(step => run(step, false)));
+await run(END_TO_END, true);
 
 console.log(`\n${total.passed} passed, ${total.failed} failed${describeSkipped(total)}`);
 process.exit(total.failed ? 1 : 0);
