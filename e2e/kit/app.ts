@@ -182,7 +182,11 @@ export class App {
                 ({ playState, effect }) => playState !== 'running' || effect?.getComputedTiming().endTime === Infinity,
             );
         });
-        const { violations } = await new AxeBuilder({ page: this.page }).withTags(['wcag2a', 'wcag2aa']).analyze();
+        const { violations } = await new AxeBuilder({ page: this.page })
+            .options({ runOnly: ['wcag2a', 'wcag2aa'], resultTypes: ['violations'] })
+            // It puts the results of frames together on a page of its own, which takes longer than finding them.
+            .setLegacyMode(this.page.frames().length === 1)
+            .analyze();
         const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
 
         expect(found).toEqual([]);
