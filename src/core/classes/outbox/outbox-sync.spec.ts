@@ -202,19 +202,25 @@ describe('work that waits to be sent', () => {
         await expect(sync.syncItem(6)).rejects.toThrow('Cut off');
 
         vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(Date.now() + 1);
+        const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(9_000);
         sendPost = async ({ content }) => void site.push(content);
         await expect(new TalkSync().syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
         site.push('Hello');
         await new TalkSync().syncItem(5);
         expect(site).toEqual(['Hello']);
 
-        const later = Date.now() + 10_000;
-        vi.spyOn(Date, 'now').mockReturnValue(later);
+        sinceStart.mockReturnValue(10_000);
         await new TalkSync().syncItem(6);
         expect(site).toEqual(['Hello', 'Never arrived']);
     });
 
-    test('What a slow site may still be busy with when the connection becomes another is not sent a second time', async () => {
+    test.each([
+        ['', 0],
+        [', also when the device had slept before', 3_600_000],
+    ])('Nor is it when the connection becomes another%s', async (_, sleep) => {
+        const now = Date.now();
+        (await CoreSites.getSite(siteId)).clock.hear(now, now);
+        vi.spyOn(Date, 'now').mockReturnValue(now + sleep);
         const row = await write('Hello');
         sendPost = async () => cut();
         await sync.deliver(posts, row);
@@ -224,6 +230,21 @@ describe('work that waits to be sent', () => {
         site.push('Hello');
         await sync.syncItem(5);
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
+    });
+
+    test('What was sent in vain an hour ago doesn’t wait when the app starts again', async () => {
+        const now = Date.now();
+        (await CoreSites.getSite(siteId)).clock.hear(now, now);
+        await write('Never arrived');
+        sendPost = async () => cut();
+        await expect(sync.syncItem(5)).rejects.toThrow('Cut off');
+
+        vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(now + 1);
+        vi.spyOn(performance, 'now').mockReturnValue(1_000);
+        vi.spyOn(Date, 'now').mockReturnValue(now + 3_600_000);
+        sendPost = async ({ content }) => void site.push(content);
+        await new TalkSync().syncItem(5);
+        expect(site).toEqual(['Never arrived']);
     });
 
     test('What never arrived is sent also when the device’s clock was put back by a day since', async () => {

@@ -23,6 +23,7 @@ import {
     followsVersions,
     forgetBeginning,
     forgetReplaced,
+    getAge,
     getBeginnings,
     getBegunRows,
     getOtherVersions,
@@ -439,10 +440,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         if (beginning && !found) {
             // The site has just told the time.
-            const passed = (await CoreSites.getSite(siteId)).clock.now() - beginning.time;
-            const isCutOff = beginning.start !== performance.timeOrigin || CoreNetwork.hasChanged(passed);
+            const age = getAge(beginning, (await CoreSites.getSite(siteId)).clock);
+            const isCutOff = beginning.start !== performance.timeOrigin || CoreNetwork.hasChanged(age);
 
-            if (isCutOff && Math.abs(passed) < LAST_REQUEST_TIME) {
+            if (isCutOff && age < LAST_REQUEST_TIME) {
                 throw this.createBlockedError();
             }
         }
@@ -576,7 +577,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         const id = known?.newId ?? (await this.findVersion(waiting, others, siteId));
         if (outbox.isOnSite) {
-            await markAsBegun(site.getDb(), outbox, row, site.clock.getEarliest());
+            await markAsBegun(site.getDb(), outbox, row, site.clock);
         }
 
         return id

@@ -1,6 +1,7 @@
 import type { SqlStatement, SqlValue } from '@core/native/database';
 import { REFUSED_WORK_TABLE, type RefusedWork } from '@core/services/database/refused-work';
 import { SYNC_TABLE_NAME } from '@core/services/database/sync';
+import type { SiteClock } from '@core/utils/site-clock';
 import type { SQLiteDB } from '../sqlitedb';
 import type { Outbox, WaitingRows } from './outbox';
 
@@ -13,8 +14,14 @@ export interface Beginning<Row extends object = object> {
     /** What time it was on the site at the least before it was sent. In milliseconds. */
     time: number;
 
+    /** Whether that was the time: the site had told it, and the device hadn't slept since. */
+    isExact?: boolean;
+
     /** The start of the app that has sent it. Earlier versions of the app haven't noted it. */
     start?: number;
+
+    /** How many milliseconds after that start it was. */
+    sentAt?: number;
 
     /** Under which the site has it, though the user has changed it, or taken it back, on its way. */
     newId?: number;
@@ -69,12 +76,25 @@ export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object)
     return (await db.countRecords(table, row)) > 0;
 }
 
-/** Remembers, also for the next start of the app, that the site may have the row. @param time See `Beginning`. */
-export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object, time: number): Promise<void> {
-    const record = { component: getMarkName(outbox), id: JSON.stringify(row), time };
-
+/** Remembers, also for the next start of the app, that the site may have the row. */
+export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object, clock: SiteClock): Promise<void> {
+    const { isSure: isExact } = clock;
     // The page's own time of its start is no time here, but a name.
-    await db.insertRecord(SYNC_TABLE_NAME, { ...record, warnings: JSON.stringify({ start: performance.timeOrigin }) });
+    const circumstances = { isExact, start: performance.timeOrigin, sentAt: performance.now() };
+
+    await db.insertRecord(SYNC_TABLE_NAME, {
+        component: getMarkName(outbox),
+        id: JSON.stringify(row),
+        time: clock.getEarliest(),
+        warnings: JSON.stringify(circumstances),
+    });
+}
+
+/** How many milliseconds ago a row was sent, at the least. Neither a device that slept nor a clock that was changed adds any. */
+export function getAge({ time, isExact, start, sentAt = 0 }: Beginning, clock: SiteClock): number {
+    const sinceStart = performance.now() - (start === performance.timeOrigin ? sentAt : 0);
+
+    return isExact ? Math.max(sinceStart, clock.now() - time) : sinceStart;
 }
 
 /** All that the site may have, also of rows that the user has replaced or taken back since. */
@@ -85,7 +105,7 @@ export async function getBeginnings<Row extends object>(db: SQLiteDB, outbox: An
     });
 
     return marks.map(({ id, time, warnings }) => ({
-        ...(JSON.parse(warnings ?? '{}') as Pick<Beginning, 'start' | 'newId'>),
+        ...(JSON.parse(warnings ?? '{}') as Omit<Beginning, 'row' | 'time'>),
         row: JSON.parse(id) as Row,
         time,
     }));
