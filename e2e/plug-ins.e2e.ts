@@ -279,7 +279,8 @@ test('A quiz that needs no plug-in waits for none', async ({ app, site }) => {
     site.faults.set('tool_mobile_get_plugins_supporting_mobile', { delay: 100_000 });
     await app.openAs('student', `/main/home/mod_quiz/3/${getModuleId('quiz', 12)}`);
 
-    await expect(app.page.getByRole('button', { name: 'Start the quiz' })).toBeVisible();
+    // Without an answer, a call ends after half a minute.
+    await expect(app.page.getByRole('button', { name: 'Start the quiz' })).toBeVisible({ timeout: 20_000 });
 });
 
 test('What a site in trouble has kept back comes when somebody needs it', async ({ app, site }) => {

@@ -13,7 +13,7 @@ export async function readPlugins(site: CoreSite): Promise<SitePluginDescriptor[
     const { plugins } = await site.read<{ plugins: SitePluginDescriptor[] }>(
         PLUGINS_FUNCTION,
         {},
-        { getFromCache: false, cacheKey: PLUGINS_CACHE_KEY, typeExpected: 'record' },
+        { getFromCache: false, cacheKey: PLUGINS_CACHE_KEY, isSlow: true, typeExpected: 'record' },
     );
 
     return plugins.filter(plugin => isPluginEnabled(plugin, site));
