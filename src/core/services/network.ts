@@ -5,7 +5,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { CorePlatform } from './platform';
 
 /** How long a regained connection must last before it counts as stable. */
-const SETTLING_TIME = 5000;
+const SETTLING_TIME = 2000;
 
 /** Tells whether the device is online, and how. */
 @Injectable({ providedIn: 'root' })
@@ -48,7 +48,7 @@ export class CoreNetworkService {
         return this.changes;
     }
 
-    /** Emits, maybe outside the zone, when the device is online again and has been so for some seconds. */
+    /** Emits, maybe outside the zone, when the device is online again and has been so for two seconds. */
     onConnectShouldBeStable(): Observable<void> {
         return this.stableConnections;
     }

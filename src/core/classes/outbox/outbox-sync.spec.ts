@@ -10,6 +10,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreSyncBlockedError } from '../base-sync';
+import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
 import type { SQLiteDB } from '../sqlitedb';
@@ -800,11 +801,17 @@ describe('work that waits to be sent', () => {
         await vi.waitFor(async () => expect(await getWaiting()).toEqual([]));
     });
 
-    test('Without a connection nothing is tried', async () => {
-        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+    test('Without a connection nothing is tried, so that it is sent at once when there is one', async () => {
+        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
 
         expect(await sync.deliver(posts, await write('Hello'))).toBe(false);
+        await expect(sync.syncItem(5)).rejects.toThrow(CoreNetworkError);
         expect(site).toEqual([]);
         expect(await sync.hasWork(5)).toBe(true);
+
+        isOnline.mockReturnValue(true);
+        vi.spyOn(CoreNetwork.instance, 'hasChanged').mockReturnValue(true);
+        await sync.syncItem(5);
+        expect(site).toEqual(['Hello']);
     });
 });

@@ -576,6 +576,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
 
         const id = known?.newId ?? (await this.findVersion(waiting, others, siteId));
+        if (!CoreNetwork.isOnline()) {
+            // What has surely not left the device needs no mark, and so no wait for what has become of it.
+            throw new CoreNetworkError();
+        }
         if (outbox.isOnSite) {
             await markAsBegun(site.getDb(), outbox, row, site.clock);
         }
