@@ -182,6 +182,12 @@ describe('AddonMessagesDiscussion', () => {
         await discussion.loadMissing(false);
         await discussion.loadMissing(true);
         expect(getGap()).toEqual([1902]);
+
+        // The first one after the gap is deleted meanwhile, and stays on the screen until the newest are read again.
+        all.splice(
+            all.findIndex(({ id }) => id === 1902),
+            1,
+        );
         for (let count = 0; count < 40 && getGap().length; count++) {
             await discussion.loadMissing(count % 3 === 0);
         }

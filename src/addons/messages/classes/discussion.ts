@@ -257,12 +257,16 @@ export class AddonMessagesDiscussion implements PagedList<object> {
                 return;
             }
 
-            const { messages } = isFromEnd ? await this.readBefore(afterGap) : await this.readSince(gap.timecreated);
+            const { messages, canLoadMore } = isFromEnd
+                ? await this.readBefore(afterGap)
+                : await this.readSince(gap.timecreated);
             const missing = sortMessages(messages.filter(({ id }) => !this.list.has(id)));
+            // The messages on either side may have been deleted since.
+            const [next] = afterGap;
             const isClosed =
-                !missing.length ||
-                (messages.some(message => !isLater(message, gap)) && messages.some(({ id }) => id === afterGap[0]?.id));
-            const { id, timecreated } = isFromEnd || isClosed ? gap : missing.at(-1)!;
+                !canLoadMore ||
+                messages.some(message => (isFromEnd ? !isLater(message, gap) : next && !isLater(next, message)));
+            const { id, timecreated } = (!isFromEnd && !isClosed && missing.at(-1)) || gap;
 
             this.list.setGap(isClosed ? undefined : { id, timecreated, size: gap.size - missing.length });
             await this.showInSteps(messages);
@@ -621,19 +625,21 @@ export class AddonMessagesDiscussion implements PagedList<object> {
      * @param missing How many there are besides these, from the first one on.
      */
     private async readBefore(shown: ShownMessage[], missing = 0): Promise<ReadPage> {
+        const ids = new Set(shown.map(({ id }) => id));
         let offset = Math.max(shown.length + missing - 1, 0);
 
         for (;;) {
             const page = await this.readPage(offset);
-            if (!offset || page.messages.some(({ id }) => id === shown[0]?.id)) {
+            if (!offset || page.messages.some(({ id }) => ids.has(id))) {
                 return page;
             }
 
-            offset = Math.max(offset - AddonMessagesProvider.LIMIT_MESSAGES, 0);
+            // Half of a page reaches what is shown, and still goes past it.
+            offset = Math.max(offset - AddonMessagesProvider.LIMIT_MESSAGES / 2, 0);
         }
     }
 
-    private async readSince(time: number): Promise<Pick<ReadPage, 'messages'>> {
+    private async readSince(time: number): Promise<Pick<ReadPage, 'canLoadMore' | 'messages'>> {
         const page = await AddonMessages.getConversationMessages(this.conversationId!, {
             timeFrom: time / 1000,
             newestFirst: false,
