@@ -11,7 +11,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { closeOverlaysOnBack, leaveOverlayOnBack } from '@core/services/utils/dom/back';
+import { closeOverlaysOnBack, closeOverlaysOnEscape, leaveOverlayOnBack } from '@core/services/utils/dom/back';
 import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { keepWindowTitle } from '@core/services/utils/dom/page-title';
@@ -79,6 +79,7 @@ export class AppComponent implements OnInit, AfterViewInit {
         NgZone.runOutsideAngular(keepWindowTitle);
         moveFocusWithPages();
         closeOverlaysOnBack();
+        NgZone.runOutsideAngular(closeOverlaysOnEscape);
         this.followSite();
         void this.onPlatformReady();
     }

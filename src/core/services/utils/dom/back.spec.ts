@@ -1,6 +1,6 @@
-import { leaveOverlayOnBack } from './back';
+import { closeOverlaysOnEscape, leaveOverlayOnBack } from './back';
 
-describe('leaveOverlayOnBack', () => {
+describe('what lies above a page', () => {
     const dismissed: string[] = [];
 
     function show(name: string): void {
@@ -16,6 +16,7 @@ describe('leaveOverlayOnBack', () => {
         document.body.append(overlay);
     }
 
+    beforeAll(closeOverlaysOnEscape);
     afterEach(() => {
         document.querySelectorAll('.overlay').forEach(overlay => overlay.remove());
         dismissed.length = 0;
@@ -28,7 +29,7 @@ describe('leaveOverlayOnBack', () => {
         { shown: ['ion-modal', 'ion-modal.locked'], closes: ['button of ion-modal.locked'] },
         { shown: ['ion-modal', 'ion-alert.leaving'], closes: ['ion-modal'] },
         { shown: ['ion-modal.leaving'], closes: ['page'] },
-    ])('with $shown closes $closes', ({ shown, closes }) => {
+    ])('closes, of $shown, $closes on the way back', ({ shown, closes }) => {
         shown.forEach(show);
         leaveOverlayOnBack(() => dismissed.push('page'));
 
@@ -42,5 +43,18 @@ describe('leaveOverlayOnBack', () => {
         leaveOverlayOnBack(() => dismissed.push('page'));
 
         expect(dismissed).toEqual([]);
+    });
+
+    it.each([
+        // The screen kit closes it.
+        { shown: ['ion-modal'], closes: [] },
+        { shown: ['ion-modal', 'ion-popover', 'ion-toast'], closes: ['ion-popover'] },
+        { shown: ['ion-modal', 'ion-modal.locked', 'ion-toast'], closes: [] },
+        { shown: ['ion-toast', 'ion-modal'], closes: [] },
+    ])('closes, of $shown, $closes by the Escape key', ({ shown, closes }) => {
+        shown.forEach(show);
+        ['a', 'Escape'].forEach(key => document.dispatchEvent(new KeyboardEvent('keydown', { key })));
+
+        expect(dismissed).toEqual(closes);
     });
 });

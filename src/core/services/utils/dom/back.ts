@@ -1,4 +1,4 @@
-import { getTopOverlay } from './page-readability';
+import { getTopOverlay, isNoticeOnTop } from './page-readability';
 
 /** A part of the browser's Navigation API, which TypeScript doesn't know yet. */
 interface NavigateEvent extends Event {
@@ -34,6 +34,17 @@ export function closeOverlaysOnBack(): void {
         if (navigationType === 'traverse' && userInitiated && getTopOverlay()) {
             event.preventDefault();
             document.dispatchEvent(new Event('backbutton'));
+        }
+    });
+}
+
+/** Has the Escape key close a dialog also below a notice. The screen kit tries to close the notice, which can't be closed that way. */
+export function closeOverlaysOnEscape(): void {
+    document.addEventListener('keydown', ({ key }) => {
+        const overlay = key === 'Escape' && isNoticeOnTop() ? getTopOverlay() : undefined;
+
+        if (overlay?.backdropDismiss) {
+            void overlay.dismiss(undefined, 'backdrop');
         }
     });
 }

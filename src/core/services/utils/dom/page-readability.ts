@@ -19,6 +19,13 @@ export function getTopOverlay(): Overlay | undefined {
     return [...document.querySelectorAll<Overlay>(SHOWN_OVERLAYS)].findLast(({ presented }) => presented);
 }
 
+/** Whether a notice lies above them all. */
+export function isNoticeOnTop(): boolean {
+    const shown = document.querySelectorAll(`${SHOWN_OVERLAYS}, ion-toast:not(.overlay-hidden)`);
+
+    return [...shown].at(-1)?.tagName === 'ION-TOAST';
+}
+
 /** Calls back each time that one of them has gone. */
 export function onOverlayClosed(callback: () => void, options?: AddEventListenerOptions): void {
     for (const name of ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover']) {
