@@ -18,6 +18,10 @@ import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
+import { NgZone, Router } from '@core/singletons/angular';
+
+/** What somebody does with an item that they read. A click is heard in the list, too. */
+const USES = ['keydown', 'pointerdown', 'wheel'];
 
 /** Before the tabs that the list may be in. */
 const BACK_BUTTON_PRIORITY = 50;
@@ -56,6 +60,7 @@ export enum CoreSplitViewMode {
 export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit {
     @ViewChild(IonContent) menuContent!: IonContent;
     @ViewChild(IonRouterOutlet) contentOutlet!: IonRouterOutlet;
+    @ViewChild(IonRouterOutlet, { read: ElementRef }) private readonly side!: ElementRef<HTMLElement>;
 
     /** Language key of what stands beside the list while no item is open. */
     @Input() placeholderText = '';
@@ -69,8 +74,9 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
     private readonly subscriptions: Subscription[] = [];
     private readonly destroyed = new AbortController();
 
-    /** Somebody has chosen an item, or used the one that opened by itself. */
+    /** Somebody has asked for the item, also by a link, or used the one that opened by itself. */
     private isUsed = false;
+    private readonly ownNavigation = Router.currentNavigation()?.id;
 
     @HostBinding('class')
     protected get className(): string {
@@ -113,9 +119,11 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         void this.leaveMainToContents();
 
         const update = (): void => {
-            this.outletRouteSubject.next(
-                this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null,
-            );
+            const route = this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null;
+            if (route && !this.outletActivated) {
+                this.isUsed = !this.isOpeningItem();
+            }
+            this.outletRouteSubject.next(route);
             this.showFrame();
         };
 
@@ -130,6 +138,11 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
 
         const { signal } = this.destroyed;
         this.nativeElement.addEventListener('click', event => this.clicked(event), { capture: true, signal });
+        NgZone.runOutsideAngular(() =>
+            USES.forEach(name =>
+                this.side.nativeElement.addEventListener(name, () => (this.isUsed = true), { passive: true, signal }),
+            ),
+        );
         document.addEventListener('ionBackButton', event => this.backButtonClicked(event as BackButtonEvent), {
             signal,
         });
@@ -146,6 +159,13 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
 
         await frame?.getScrollElement();
         frame?.removeAttribute('role');
+    }
+
+    /** Whether the list opens an item by itself: that takes the place of the list's own address. */
+    private isOpeningItem(): boolean {
+        const navigation = Router.currentNavigation();
+
+        return !!navigation?.extras.replaceUrl && navigation.id !== this.ownNavigation;
     }
 
     /** A device that is turned has no room for both sides any more. What somebody reads or writes stays. */
