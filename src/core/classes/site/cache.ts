@@ -17,6 +17,9 @@ import type { WSPreSets } from './types';
 /** Milliseconds that answers wait for others, to be written together. */
 const WRITE_DELAY = 200;
 
+/** The account's setting with the number of times that all answers were invalidated. */
+const GENERATION = 'ws_cache_generation';
+
 /** The same for the same parameters, in whatever order. It doesn't show them: there may be a password among them. */
 export function getCacheId(method: string, data: object): string {
     return Md5.hashStr(`${method}:${sortAndStringify(data)}`);
@@ -61,20 +64,31 @@ export class SiteCache {
 
         await this.changes;
 
-        if (getCacheUsingCacheKey && cacheKey) {
-            return (
-                [...this.unwritten.values()].findLast(({ key }) => key === cacheKey) ??
-                ignoreErrors(
-                    this.table.getOne(
-                        { key: cacheKey },
-                        // Those that are invalidated have lost their time.
-                        { sorting: [{ expirationTime: 'desc' }, { rowid: 'desc' }], limit: 1 },
-                    ),
-                )
-            );
+        const byKey = getCacheUsingCacheKey && cacheKey;
+        const unwritten = byKey
+            ? [...this.unwritten.values()].findLast(({ key }) => key === cacheKey)
+            : this.unwritten.get(cacheId);
+        if (unwritten) {
+            return unwritten;
         }
 
-        return this.unwritten.get(cacheId) ?? ignoreErrors(this.table.getOneByPrimaryKey({ id: cacheId }));
+        const [row, generation] = await Promise.all([
+            ignoreErrors(
+                byKey
+                    ? this.table.getOne(
+                          { key: cacheKey },
+                          // Those that are invalidated have lost their time.
+                          {
+                              sorting: [{ generation: 'desc' }, { expirationTime: 'desc' }, { rowid: 'desc' }],
+                              limit: 1,
+                          },
+                      )
+                    : this.table.getOneByPrimaryKey({ id: cacheId }),
+            ),
+            this.getGeneration(),
+        ]);
+
+        return row && { ...row, expirationTime: (row.generation ?? 0) < generation ? 0 : row.expirationTime };
     }
 
     /** Resolves when the answer is in the database. */
@@ -133,11 +147,12 @@ export class SiteCache {
         });
     }
 
+    /** Writes a number, and no answer again: there can be tens of thousands. */
     async invalidateAll(): Promise<void> {
         this.logger.debug(`Invalidate all the cache for site: ${this.site.getId()}`);
 
         try {
-            await this.change(() => this.invalidateWhere({ sql: '1 = 1', js: () => true }));
+            await this.change(async () => this.site.setLocalSiteConfig(GENERATION, (await this.getGeneration()) + 1));
         } finally {
             CoreEvents.trigger(CoreEvents.WS_CACHE_INVALIDATED, {}, this.site.getId());
         }
@@ -226,6 +241,10 @@ export class SiteCache {
         return size ?? 0;
     }
 
+    private getGeneration(): Promise<number> {
+        return this.site.getLocalSiteConfig(GENERATION, 0);
+    }
+
     /** To change a row is to write its whole answer again, so those that are invalid already stay as they are. */
     private invalidateWhere({ sql, sqlParams, js }: TableQueryConditions<WsCacheRow>): Promise<void> {
         return this.table.updateWhere(
@@ -283,7 +302,8 @@ export class SiteCache {
 
         try {
             if (rows.length) {
-                await this.table.insertMany(rows);
+                const generation = await this.getGeneration();
+                await this.table.insertMany(rows.map(row => ({ ...row, generation })));
             }
             // A full disk takes deletions, but no new answers: then the older ones still serve.
             await ignoreErrors(Promise.all(keys.map(key => this.deleteOthers(key, rows))));

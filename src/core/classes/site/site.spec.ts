@@ -149,9 +149,12 @@ describe('CoreSite', () => {
 
             const received = vi.fn();
             const listener = CoreEvents.on(CoreEvents.WS_CACHE_INVALIDATED, received);
+            await site.read('get', { old: true });
             await site.invalidateWsCache();
             listener.off();
-            expect(await getStale()).toHaveLength(6);
+            await site.read('get', { old: true });
+            await site.read('get', { old: true });
+            expect(network.requests).toHaveLength(2);
             expect(received).toHaveBeenCalledExactlyOnceWith({ siteId: site.getId() });
         });
 

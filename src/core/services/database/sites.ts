@@ -53,6 +53,8 @@ export type WsCacheRow = {
     key?: string | null;
     component?: string | null;
     componentId?: number | null;
+    /** How often all answers had been invalidated when it was written. */
+    generation?: number | null;
     /** JSON of the answer. */
     data: string;
 };
@@ -76,7 +78,7 @@ export type LastViewedRow = {
 /** The tables that the site object keeps in the database of its account. */
 export const SITE_SCHEMA: SiteSchema = {
     name: 'CoreSitesProvider',
-    version: 1,
+    version: 2,
     canBeCleared: [WS_CACHE_TABLE],
     tables: [
         {
@@ -88,6 +90,7 @@ export const SITE_SCHEMA: SiteSchema = {
                 { name: 'key', type: 'TEXT' },
                 { name: 'component', type: 'TEXT' },
                 { name: 'componentId', type: 'INTEGER' },
+                { name: 'generation', type: 'INTEGER' },
                 { name: 'data', type: 'TEXT' },
             ],
         },
