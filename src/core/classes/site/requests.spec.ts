@@ -168,6 +168,16 @@ describe('requests of a site', () => {
             const kept = given === 'fails' ? (stored ?? 'fails') : given;
             expect(await read(undefined, { omitExpires: true, forceOffline: true })).toEqual(kept);
         });
+
+        it('keep a list as well when it says nothing to any question', async () => {
+            await read([1]);
+            await site.invalidateWsCacheForKey(cacheKey);
+
+            const answers = vi.spyOn(network, 'answer').mockReturnValue({ body: [] });
+            expect(await read([])).toEqual([1]);
+            answers.mockRestore();
+            expect(await read([])).toEqual([]);
+        });
     });
 
     it('give no empty list for a record, even if an older version of the app has kept one', async () => {

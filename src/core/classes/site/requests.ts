@@ -6,11 +6,11 @@ import { CoreWS } from '@core/services/ws';
 import { createInvalidResponseError } from '@core/services/ws/errors';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SiteAnswer } from './answer';
 import { getCacheId, type SiteCache } from './cache';
-import { SiteCalls } from './calls';
+import { SITE_INFO_FUNCTION, SiteCalls } from './calls';
 import { isRefusedForCharacters, prepareParameters } from './parameters';
 import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
@@ -170,7 +170,17 @@ export class SiteRequests {
         const { saveToCache, mayBeEmpty } = request.preSets;
         const stored = saveToCache ? (await this.findStored(request))?.answer : undefined;
 
-        return !!stored && !stored.error && !stored.isEmpty && !(mayBeEmpty ?? stored.isList);
+        return (
+            !!stored &&
+            !stored.error &&
+            !stored.isEmpty &&
+            !(mayBeEmpty ?? (stored.isList && (await this.tellsAboutItself())))
+        );
+    }
+
+    /** Sites in trouble may say nothing to every question. This answer is never empty. */
+    private async tellsAboutItself(): Promise<boolean> {
+        return promiseWorks(this.callSite(SITE_INFO_FUNCTION, {}, { typeExpected: 'record' }));
     }
 
     /** Without an answer of the site: gives a stored one in its place, or fails. */

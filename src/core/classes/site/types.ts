@@ -44,8 +44,9 @@ export interface WSPreSets {
     /** Forget the stored answer when the site refuses the call. */
     deleteCacheIfWSError?: boolean;
     /**
-     * Whether the function can give nothing after it has given something. Lists can unless told otherwise, records can't: then
-     * the stored answer stays, for some sites in trouble answer with an empty list.
+     * Whether the function can give nothing after it has given something. Unless told otherwise, lists can as long as the site
+     * answers another question, and records can't: then the stored answer stays, for some sites in trouble answer with an empty
+     * list.
      */
     mayBeEmpty?: boolean;
     /** 'object' unless given. */

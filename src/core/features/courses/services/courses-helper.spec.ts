@@ -99,6 +99,9 @@ describe('lists of courses', () => {
 
     it('are empty without further questions for people without courses', async () => {
         courses = [];
+        await CoreCourses.getUserCourses();
+        await CoreCourses.invalidateUserCourses();
+        network.requests = [];
 
         expect(await CoreCoursesHelper.getUserCoursesWithOptions()).toEqual([]);
         expect(network.requests).toHaveLength(1);
