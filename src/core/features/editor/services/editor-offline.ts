@@ -107,6 +107,19 @@ export class CoreEditorOfflineProvider {
         return [`DELETE FROM ${DRAFT_TABLE} WHERE ${conditions.join(' AND ')}`, Object.values(key)];
     }
 
+    /** The statement that stores a text in place of a draft. */
+    getReplacement(field: DraftField, text: string): SqlStatement {
+        const key = this.fixDraftPrimaryData(...field);
+        const now = Date.now();
+        const row = { ...key, drafttext: text, pageinstance: '', timecreated: now, timemodified: now };
+        const columns = Object.keys(row);
+
+        return [
+            `INSERT OR REPLACE INTO ${DRAFT_TABLE} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
+            Object.values(row),
+        ];
+    }
+
     /** Never rejects. */
     async deleteDraft(
         contextLevel: string,

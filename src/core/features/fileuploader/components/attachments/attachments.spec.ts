@@ -1,10 +1,17 @@
+import { ElementRef } from '@angular/core';
+import { storeWork } from '@core/classes/outbox/store-work';
+import { sendForm } from '@core/features/editor/classes/send-form';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CoreFile } from '@core/services/file';
+import { CoreSites } from '@core/services/sites';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useFilepool } from '../../../../../testing/unit/filepool';
 import { render } from '../../../../../testing/unit/render';
 import { getDraftFolder } from '../../services/fileuploader/form-files';
 import { CoreAttachmentsComponent } from './attachments';
 
-const pool = useFilepool();
+const POSTS = { name: 'Test', version: 1, tables: [{ name: 'posts', columns: [{ name: 'text' }] }] };
+const pool = useFilepool([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA, POSTS] }]);
 
 it('has what was chosen before the app closed again, and nothing twice that was saved by then', async () => {
     const folder = getDraftFolder('assign/5/draft');
@@ -27,4 +34,42 @@ it('has what was chosen before the app closed again, and nothing twice that was 
 
     await expect.poll(() => getNames().sort()).toEqual(['Saved.txt', 'notes.txt', 'photo(1).jpg', 'photo.jpg']);
     form.destroy();
+});
+
+it('has nothing of a post whose sending was cut short by the end of the app, and all that the site has refused', async () => {
+    const folder = getDraftFolder('forum/5/new');
+    const open = () => {
+        const element = document.body.appendChild(document.createElement('form'));
+        const form = render(pool.app, CoreAttachmentsComponent, { component: 'forum', componentId: 5, draftId: 'new' });
+        element.append(form.location.nativeElement);
+
+        return {
+            element: new ElementRef(element),
+            form,
+            getNames: () => form.instance.files.map(CoreFile.getFileName),
+        };
+    };
+    const site = await CoreSites.getSite(pool.siteId);
+    const send = (element: ElementRef<HTMLElement>, answer: Promise<void>) =>
+        sendForm(element, undefined, pool.siteId, async () => {
+            await storeWork(site, 'posts', [{ text: 'Look' }]);
+            await answer;
+        });
+
+    await CoreFile.writeFile(`${folder}/photo.jpg`, 'a photo');
+    const first = open();
+    await expect.poll(first.getNames).toEqual(['photo.jpg']);
+    await expect(send(first.element, Promise.reject(new Error('Closed')))).rejects.toThrow('Closed');
+    first.form.destroy();
+
+    const second = open();
+    await expect.poll(second.getNames).toEqual(['photo.jpg']);
+    void send(second.element, new Promise(() => undefined));
+    await expect.poll(() => site.getDb().countRecords('posts')).toBe(2);
+    second.form.destroy();
+
+    await CoreFile.writeFile(`${folder}/next.jpg`, 'another');
+    const third = open();
+    await expect.poll(third.getNames).toEqual(['next.jpg']);
+    third.form.destroy();
 });

@@ -1,6 +1,7 @@
 import {
     booleanAttribute,
     Component,
+    DestroyRef,
     ElementRef,
     EventEmitter,
     inject,
@@ -20,11 +21,13 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 import { CoreFileUploader, type FiletypeList } from '../../services/fileuploader';
 import { CoreFileUploaderHelper } from '../../services/fileuploader-helper';
 import { getDraftFolder } from '../../services/fileuploader/form-files';
+import { SentFiles } from './sent-files';
 
 /** Extensions that are told of one kind of file. */
 const MAX_EXTENSIONS = 5;
@@ -81,16 +84,18 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     /** Where chosen files are until the form ends. */
     private folder = CoreFileProvider.TMPFOLDER;
     private restored?: Promise<void>;
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
+    private readonly destroyRef = inject(DestroyRef);
 
     constructor() {
-        CoreDirectivesRegistry.register(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement, this);
+        CoreDirectivesRegistry.register(this.element, this);
     }
 
     ngOnInit(): void {
         this.keepSession();
         if (this.draftId) {
             this.folder = getDraftFolder(`${this.component}/${this.componentId}/${this.draftId}`);
-            this.restored = this.restore();
+            this.restored = this.restore(this.followForm());
         }
     }
 
@@ -159,7 +164,21 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         }
     }
 
-    private async restore(): Promise<void> {
+    private followForm(): SentFiles {
+        const siteId = CoreSites.getCurrentSiteId();
+        const sentFiles = new SentFiles(this.folder, siteId);
+        const isOwn = (form: HTMLElement): boolean => form === this.element.closest('form');
+        const listeners = [
+            CoreEvents.on('form_sending', ({ form, drafts }) => isOwn(form) && drafts.push(sentFiles), siteId),
+            CoreEvents.on(CoreEvents.FORM_ACTION, ({ form }) => isOwn(form) && void sentFiles.clear(), siteId),
+        ];
+        this.destroyRef.onDestroy(() => listeners.forEach(listener => listener.off()));
+
+        return sentFiles;
+    }
+
+    private async restore(sentFiles: SentFiles): Promise<void> {
+        await sentFiles.clear();
         const kept = await ignoreErrors(CoreFileUploader.getStoredFiles(this.folder), []);
         // The form may only have moved to another place of its page.
         const known = new Set(this.files.map(file => this.isLocal(file) && file.toURL()));
