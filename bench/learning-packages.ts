@@ -46,7 +46,7 @@ async function download(): Promise<void> {
     const module = await CoreCourse.getModule(scorm.coursemodule, COURSE);
 
     await AddonModScormPrefetchHandler.download(module, COURSE);
-    await AddonModScormPrefetchHandler.removeFiles(module, COURSE);
+    await AddonModScormPrefetchHandler.removeFiles(module);
 }
 
 const benchmarks: Benchmark[] = [

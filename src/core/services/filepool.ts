@@ -633,6 +633,11 @@ export class CoreFilepoolProvider {
         return this.packages.hasPackage(siteId, status);
     }
 
+    /** All that the account has downloaded, or begun to. */
+    getStoredPackages(siteId: string): Promise<PackageStatusRow[]> {
+        return this.packages.getStoredPackages(siteId);
+    }
+
     getPackageStatus(siteId: string, component: string, componentId?: string | number): Promise<DownloadStatus> {
         return this.packages.getPackageStatus(siteId, component, componentId);
     }
@@ -657,8 +662,18 @@ export class CoreFilepoolProvider {
         return (await this.packages.getPackageData(siteId, component, componentId)).extra ?? undefined;
     }
 
-    updatePackageDownloadTime(siteId: string, component: string, componentId?: string | number): Promise<void> {
-        return this.packages.updatePackageDownloadTime(siteId, component, componentId);
+    /**
+     * What changes on the site after this time makes the package outdated.
+     *
+     * @param downloadTime In seconds. Without it now, which is past data that the download itself has created on the site.
+     */
+    updatePackageDownloadTime(
+        siteId: string,
+        component: string,
+        componentId?: string | number,
+        downloadTime?: number,
+    ): Promise<void> {
+        return this.packages.updatePackageDownloadTime(siteId, component, componentId, downloadTime);
     }
 
     clearAllPackagesStatus(siteId: string): Promise<void> {

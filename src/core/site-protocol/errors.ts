@@ -33,6 +33,14 @@ export const UNFINISHED_ACCOUNT_ERROR_CODES = {
 /** Something that the request names is not there, or no longer. */
 export const MISSING_RECORD_ERROR_CODE = 'invalidrecord';
 
+/** The site has no such activity, or no longer. */
+export const MISSING_MODULE_ERROR_CODES = [
+    MISSING_RECORD_ERROR_CODE,
+    'invalidcoursemodule',
+    'invalidrecordunknown',
+    'modulenotfound',
+];
+
 /** A file has more bytes than the site takes. */
 export const TOO_LARGE_ERROR_CODE = 'upload_error_ini_size';
 

@@ -87,6 +87,12 @@ export class FilepoolPackages {
         return this.tables.packagesTables[siteId].hasAny({ status });
     }
 
+    async getStoredPackages(siteId: string): Promise<PackageStatusRow[]> {
+        const packages = await this.tables.packagesTables[siteId].getMany();
+
+        return packages.filter(({ status }) => status !== CoreConstants.NOT_DOWNLOADED);
+    }
+
     async getPackageStatus(siteId: string, component: string, componentId?: string | number): Promise<DownloadStatus> {
         return this.readStatus('status', siteId, component, componentId);
     }
@@ -105,10 +111,14 @@ export class FilepoolPackages {
         });
     }
 
-    /** Moves the download time past data that the download itself created on the site. */
-    async updatePackageDownloadTime(siteId: string, component: string, componentId?: string | number): Promise<void> {
+    async updatePackageDownloadTime(
+        siteId: string,
+        component: string,
+        componentId?: string | number,
+        downloadTime = CoreTimeUtils.timestamp(),
+    ): Promise<void> {
         const id = getPackageId(component, fixComponentId(componentId));
-        await this.tables.packagesTables[siteId].update({ downloadTime: CoreTimeUtils.timestamp() }, { id });
+        await this.tables.packagesTables[siteId].update({ downloadTime }, { id });
     }
 
     async clearAllPackagesStatus(siteId: string): Promise<void> {

@@ -298,6 +298,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         const isEmpty = this.modules.every(({ totalSize }) => totalSize === 0);
 
         if (isEmpty && !CoreCourseHelper.getCourseDownloadPromise(this.courseId)) {
+            await ignoreErrors(CoreCourseHelper.removeCourseRemains(this.courseId));
             await ignoreErrors(CoreCourse.setCourseStatus(this.courseId, CoreConstants.NOT_DOWNLOADED, this.siteId));
         }
     }

@@ -8,6 +8,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { MISSING_MODULE_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreTime } from '@core/singletons/time';
@@ -25,8 +26,6 @@ import { COURSE_CONTENTS_PAGE } from './contents-page';
 
 /** How long a change of completion may take to reach what is stored on the device. */
 const UPDATE_MODULE_DELAY = 10_000;
-
-const NOT_FOUND_CODES = ['invalidcoursemodule', 'invalidrecord', 'invalidrecordunknown', 'modulenotfound'];
 
 export type { ShowContent };
 
@@ -267,7 +266,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         const { errorcode, message } = (error ?? {}) as { errorcode?: string; message?: string };
 
         return (
-            (!!errorcode && NOT_FOUND_CODES.includes(errorcode)) ||
+            (!!errorcode && MISSING_MODULE_ERROR_CODES.includes(errorcode)) ||
             message === Translate.instant('core.course.modulenotfound')
         );
     }

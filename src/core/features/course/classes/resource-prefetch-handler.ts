@@ -5,6 +5,7 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { allPromises } from '@core/utils/promises';
 import { CoreCourse } from '../services/course';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
@@ -81,6 +82,7 @@ export class CoreCourseResourcePrefetchHandlerBase
         prefetch: boolean,
         dirPath?: string,
     ): Promise<void> {
+        const startTime = CoreTimeUtils.timestamp();
         const introFiles = await this.readBeforeFiles(siteId, module, courseId);
         const contentFiles = this.getContentDownloadableFiles(module);
         const downloadPackage = (files: RemoteFileInfo[]): Promise<void> =>
@@ -110,6 +112,8 @@ export class CoreCourseResourcePrefetchHandlerBase
                 : [downloadPackage([...introFiles, ...contentFiles])]),
             CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
+        // A file that was replaced after the site had told of it is news.
+        await CoreFilepool.updatePackageDownloadTime(siteId, this.component, module.id, module.readTime ?? startTime);
     }
 
     /** Resolves with the files of the description. The pool of files looks after the status only once it has the files. */

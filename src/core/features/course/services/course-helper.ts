@@ -12,6 +12,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { registerModuleReminderClick } from '../reminders';
 import { type ActivityCompletionStatus, CoreCourse } from './course';
 import * as courseDownloads from './course-helper/course-downloads';
+import { removeCourseRemains } from './course-helper/course-remains';
 import * as mainFile from './course-helper/main-file';
 import * as moduleDownloads from './course-helper/module-downloads';
 import * as lists from './course-helper/module-lists';
@@ -408,6 +409,11 @@ export class CoreCourseHelperProvider {
     /** Whether the device keeps something of the course, however little. */
     hasCourseFiles(courseId: number): Promise<boolean> {
         return courseDownloads.hasCourseFiles(courseId);
+    }
+
+    /** For a course whose activities have nothing on the device. */
+    removeCourseRemains(courseId: number): Promise<void> {
+        return removeCourseRemains(courseId);
     }
 
     /** Removes as much as it can. Rejects with the names of the activities that are left. */

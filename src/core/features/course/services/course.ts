@@ -261,7 +261,7 @@ export class CoreCourseProvider {
             return;
         }
 
-        const { contents } = await this.getModule(
+        const { contents, readTime } = await this.getModule(
             module.id,
             module.course,
             sectionId,
@@ -274,7 +274,7 @@ export class CoreCourseProvider {
             throw new CoreError(Translate.instant('core.course.modulenotfound'));
         }
 
-        module.contents = contents;
+        Object.assign(module, { contents, readTime });
     }
 
     async getModuleContents(

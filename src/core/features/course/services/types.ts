@@ -128,6 +128,9 @@ export interface CourseModuleRecord {
     section: number;
     isStealth?: boolean;
     handlerData?: ModuleDisplayData;
+
+    /** When the site was asked for its contents, in seconds, if that was done for others before. */
+    readTime?: number;
 }
 
 /** A part of a course as the site gives it. */

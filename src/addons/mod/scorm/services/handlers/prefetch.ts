@@ -84,9 +84,9 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
         return this.prefetchPackage(module, courseId, siteId => this.downloadScorm(module, courseId, true, siteId));
     }
 
-    async removeFiles(module: CourseModuleRecord, courseId: number): Promise<void> {
+    async removeFiles(module: CourseModuleRecord): Promise<void> {
         const { getScormFolder } = await import('../scorm/package');
-        const folder = await getScormFolder(await this.getScorm(module, courseId));
+        const folder = await getScormFolder({ coursemodule: module.id });
 
         if (await promiseWorks(CoreFile.getDir(folder))) {
             await CoreFile.removeDir(folder);

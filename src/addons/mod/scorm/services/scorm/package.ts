@@ -27,7 +27,10 @@ export async function calculateScormSize({ packagesize, packageurl = '' }: Scorm
 }
 
 /** Where the package is unpacked, whether it is there or not. */
-export async function getScormFolder({ coursemodule }: ScormRecord, siteId?: string): Promise<string> {
+export async function getScormFolder(
+    { coursemodule }: Pick<ScormRecord, 'coursemodule'>,
+    siteId?: string,
+): Promise<string> {
     const site = await CoreSites.getSite(siteId);
 
     return CoreFilepool.getPackageDirPathByUrl(site.getId(), getAddress(site.getURL(), coursemodule));

@@ -14,6 +14,7 @@ import { CoreCourse } from '../course';
 import { CoreCourseOptionsDelegate } from '../course-options-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../types';
+import { removeCourseRemains, removeDeletedModules } from './course-remains';
 import { removeModuleStoredData } from './module-downloads';
 import { createAllSectionsSection } from './module-lists';
 import { confirmDownloadSizeSection, prefetchSection } from './section-downloads';
@@ -287,6 +288,7 @@ export async function deleteCourseFiles(courseId: number): Promise<void> {
         );
     }
 
+    await removeCourseRemains(courseId);
     await CoreCourse.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
 }
 
@@ -317,6 +319,7 @@ async function downloadCourse(
             ignoreErrors(CoreCourse.getActivitiesCompletionStatus(course.id, siteId)),
             CoreFilterHelper.getFilters('course', course.id, { courseId: course.id }, siteId),
         ]);
+        await ignoreErrors(removeDeletedModules(course.id, siteId));
     } catch (error) {
         await CoreCourse.setCoursePreviousStatus(course.id, siteId);
 

@@ -122,6 +122,71 @@ describe('downloads of courses', () => {
         expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(NOT_DOWNLOADED);
     });
 
+    test('An activity that was deleted on the site leaves the device with the next download, one that is hidden with the course', async () => {
+        let isDeleted = false;
+        vi.spyOn(server.functions, 'core_course_get_course_module').mockImplementation(({ cmid }) =>
+            isDeleted && cmid === '2'
+                ? { exception: 'core_exception', errorcode: 'invalidrecord', message: 'Not there' }
+                : { cm: { id: Number(cmid), course: COURSE_ID, modname: cmid === '2' ? 'booklet' : 'notes' } },
+        );
+        await CoreCourse.invalidateModule(2);
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        const [{ modules, ...section }] = sections;
+        sections = await setSections({ ...section, modules: [modules[0]] });
+        const countFiles = async () => (await CoreFilepool.getFilesByComponent(siteId, booklets.component, 2)).length;
+
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        expect(await countFiles()).toBe(2);
+
+        isDeleted = true;
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        expect(await countFiles()).toBe(0);
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADED);
+
+        isDeleted = false;
+        sections = await setSections({ ...section, modules });
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+        await setSections({ ...section, modules: [modules[0]] });
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+        expect(await countFiles()).toBe(0);
+    });
+
+    test('The picture of a section stays when an activity that shows it too is removed, and goes with the course', async () => {
+        const [{ modules, ...section }] = sections;
+        const picture = getFile('index.html').fileurl!;
+        sections = await setSections({ ...section, summary: `<img src="${picture}">`, modules });
+        const getState = () => CoreFilepool.getFileStateByUrl(siteId, picture);
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
+
+        await CoreCourseHelper.removeModuleStoredData(modules[1], COURSE_ID);
+        expect(await getState()).toBe(DOWNLOADED);
+        await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
+        expect(await getState()).toBe(NOT_DOWNLOADED);
+    });
+
+    test('A file that is replaced while the course is being read is news afterwards', async () => {
+        const read = 1_000_000;
+        const modules = [1, 2, 3, 4, 5, 6, 7].map(id => getModule(id + 50, 'booklet', [getFile('old.html')]));
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now').mockReturnValue(read * 1000);
+        await setSections({ id: 1, name: 'Week 1', summary: '', summaryformat: 1, modules });
+        await Promise.all(modules.map(({ id }) => CoreCourse.getModule(id, COURSE_ID, undefined, false, true)));
+        vi.spyOn(server.functions, 'core_course_check_updates').mockImplementation(values => ({
+            instances:
+                Number(values['tocheck[0][since]']) < read + 3
+                    ? [{ contextlevel: 'module', id: 57, updates: [{ name: 'contentfiles' }] }]
+                    : [],
+            warnings: [],
+        }));
+
+        clock.mockReturnValue((read + 6) * 1000);
+        const module = { ...modules[6], course: COURSE_ID };
+        await booklets.prefetch(module, COURSE_ID);
+
+        expect(await CoreCourseModulePrefetchDelegate.getModuleStatus(module, COURSE_ID, undefined, true)).toBe(
+            OUTDATED,
+        );
+    });
+
     test('Without a connection all is removed that was ever downloaded for the course', async () => {
         await CoreCourseHelper.prefetchCourse(course, sections, [], []);
         const [{ modules, ...section }] = sections;

@@ -249,10 +249,13 @@ function showProgress(section: SectionWithDownload): (progress: PrefetchProgress
 }
 
 async function prefetchSummaryFiles({ summary }: CourseSectionRecord, courseId: number): Promise<void> {
-    await CoreFilepool.addFilesToQueue(
-        CoreSites.getCurrentSiteId(),
-        CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(summary),
-        CoreCourseProvider.COMPONENT,
-        courseId,
-    );
+    const siteId = CoreSites.getCurrentSiteId();
+    const files = CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(summary);
+    if (!files.length) {
+        return;
+    }
+
+    // An activity that goes from the device leaves the pictures that they share.
+    await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, CoreCourseProvider.COMPONENT, courseId);
+    await CoreFilepool.addFilesToQueue(siteId, files, CoreCourseProvider.COMPONENT, courseId);
 }

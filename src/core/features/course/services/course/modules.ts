@@ -106,9 +106,10 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
     const wholeCourse = new WholeCourse(site, { courseid: courseId, options: courseOptions });
 
     if (!modName && !options.preferCache && wholeCourse.isWorthItFor(moduleId)) {
-        const module = pick((await ignoreErrors(wholeCourse.read())) ?? []);
+        const answer = await ignoreErrors(wholeCourse.read());
+        const module = answer && pick(answer.sections);
         if (module) {
-            return module;
+            return { ...module, readTime: answer.time };
         }
     }
 

@@ -9,6 +9,8 @@ const PERIOD = 10_000;
 interface Period {
     moduleIds: Set<number>;
     answer?: Promise<CourseSectionRecord[]>;
+    /** When the site was asked for it. */
+    time: number;
 }
 
 const periods = new Map<string, Period>();
@@ -26,7 +28,7 @@ export class WholeCourse {
         let period = periods.get(key);
 
         if (!period) {
-            period = { moduleIds: new Set() };
+            period = { moduleIds: new Set(), time: 0 };
             periods.set(key, period);
             // The answer for a long course is large.
             setTimeout(() => periods.delete(key), PERIOD);
@@ -39,9 +41,15 @@ export class WholeCourse {
         return this.period.moduleIds.add(moduleId).size > FEW;
     }
 
-    /** From the site, at most once in a period. */
-    read(): Promise<CourseSectionRecord[]> {
-        return (this.period.answer ??= this.readWith({ getFromCache: false, emergencyCache: false }));
+    /** From the site, at most once in a period. What changes after its time, in seconds, isn't in it. */
+    async read(): Promise<{ sections: CourseSectionRecord[]; time: number }> {
+        const { period } = this;
+        if (!period.answer) {
+            period.time = Math.floor(this.site.clock.now() / 1000);
+            period.answer = this.readWith({ getFromCache: false, emergencyCache: false });
+        }
+
+        return { sections: await period.answer, time: period.time };
     }
 
     /** As the last download has left it. */
