@@ -8,6 +8,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { sendForm } from '@core/features/editor/classes/send-form';
@@ -159,6 +160,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     protected readonly earliest = CoreTimeUtils.getDatetimeDefaultMin();
     protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** A new event has it from its first save on, also when the site refuses that one: the next save takes its place. */
@@ -330,7 +332,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         this.unblockSync();
         this.originalData = undefined;
         CoreEvents.trigger('addon_calendar_changed', { eventId }, this.siteId);
-        await CoreNavigator.back();
+        await this.goBack();
     }
 
     private async readEvent(): Promise<ShowContent> {

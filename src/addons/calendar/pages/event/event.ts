@@ -6,6 +6,7 @@ import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
@@ -64,6 +65,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     protected courseName = '';
     protected groupName = '';
     private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly goBack = makeWayBack();
     private listeners: ListenerHandle[] = [];
 
     /** It was deleted, as the user wanted. */
@@ -168,7 +170,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             ToastDuration.LONG,
         );
         if (isOnSite) {
-            await CoreNavigator.back();
+            await this.goBack();
         }
     }
 
@@ -223,7 +225,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             return () => {
                 this.isGone = true;
                 void CoreDomUtils.showToast('addon.calendar.eventcalendareventdeleted', true, ToastDuration.LONG);
-                void CoreNavigator.back();
+                void this.goBack();
             };
         }
     }

@@ -8,6 +8,7 @@ import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import type { CanLeave } from '@core/guards/can-leave';
 import type { RemoteFileInfo } from '@core/services/file-helper';
@@ -90,6 +91,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     /** Why there is no form. */
     protected failure = '';
@@ -331,6 +333,6 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private leaveWithoutCheck(): void {
         this.forceLeave = true;
         this.isTouched = false;
-        void CoreNavigator.back();
+        void this.goBack();
     }
 }

@@ -4,6 +4,7 @@ import type { Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreNavigationBarComponent, type NavigationBarItem } from '@core/components/navigation-bar/navigation-bar';
 import { PAGE_PARTS } from '@core/components/parts';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -53,6 +54,7 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
     private subscription?: Subscription;
     private stopListening?: () => void;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly logView = CoreTime.once((assign: AssignRecord) => this.performLogView(assign));
 
     ngOnInit(): void {
@@ -94,7 +96,7 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         }
         if (!CoreScreen.isTablet) {
             this.forceLeave = true;
-            await CoreNavigator.back();
+            await this.goBack();
         }
     };
 

@@ -7,6 +7,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -100,6 +101,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly component = AddonModDataProvider.COMPONENT;
@@ -179,7 +181,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             if (isSent) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'data' });
             }
-            await CoreNavigator.back();
+            await this.goBack();
         } catch (error) {
             const stored = await this.findStored(database.id, entryId);
             if (stored && stored.timemodified !== this.stored?.timemodified) {

@@ -6,6 +6,7 @@ import { CoreGroupSelectorComponent } from '@core/components/group-selector/grou
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCommentsCommentsComponent } from '@core/features/comments/components/comments/comments';
 import { CoreComments } from '@core/features/comments/services/comments';
@@ -103,9 +104,9 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
 
     private sort = 0;
     private order: 'ASC' | 'DESC' = 'DESC';
-    private isGone = false;
     private changeObserver?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
 
     ngOnInit(): void {
         const { route } = this;
@@ -135,8 +136,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
                     return;
                 }
                 if (deleted) {
-                    this.isGone = true;
-                    this.leaveIfGone();
+                    void this.goBack();
                 } else if (entryId !== this.entry?.id) {
                     // The site has it by now, among the first of its list.
                     void this.loader.choose({ entryId, offset: this.loader.choice.offset && 0 });
@@ -150,10 +150,6 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         this.changeObserver?.off();
-    }
-
-    ionViewDidEnter(): void {
-        this.leaveIfGone();
     }
 
     protected async move(step: number): Promise<void> {
@@ -170,13 +166,6 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
     protected ratingUpdated(): void {
         if (this.database) {
             void ignoreErrors(AddonModData.invalidateDatabaseWSData(this.database.id));
-        }
-    }
-
-    /** Whoever is elsewhere just then, such as in another tab of the menu, leaves the page when they come back to it. */
-    private leaveIfGone(): void {
-        if (this.isGone && CoreNavigator.isRouteActive(this.route)) {
-            void CoreNavigator.back();
         }
     }
 

@@ -17,6 +17,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -100,6 +101,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     protected showErrors = false;
     private readonly site = CoreSites.getRequiredCurrentSite();
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
     private originalData?: FeedbackPageResponses;
     private draft?: PageDraft;
@@ -398,6 +400,6 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
 
     private leave(): void {
         this.forceLeave = true;
-        void CoreNavigator.back();
+        void this.goBack();
     }
 }

@@ -12,7 +12,7 @@ import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choic
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
-import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -131,9 +131,8 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private isClosed = false;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
 
-    /** The list that it stands beside. */
-    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly logAnalytics = CoreTime.once((name: string) =>
         logDiscussionOpened(this.forum, this.discussionId, name, this.postId),
     );
@@ -364,10 +363,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await site.openInBrowserWithAutoLogin(
             site.createSiteUrl('/mod/forum/discuss.php', { d: String(this.discussionId) }),
         );
-    }
-
-    private async goBack(): Promise<void> {
-        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
     }
 
     /** Rejects when the user wants to go on writing. */

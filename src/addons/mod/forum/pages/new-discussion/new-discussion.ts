@@ -9,6 +9,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -105,6 +106,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private result: NewDiscussionData = {};
     private listener?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
 
     /** The list that it stands beside. */
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
@@ -255,7 +257,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
         CoreEvents.trigger('addon_mod_forum_new_discussion', { forumId: forum!.id, cmId, ...result }, this.siteId);
         if (this.isLeaving) {
-            await CoreNavigator.back();
+            await this.goBack();
 
             return;
         }
@@ -323,10 +325,6 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         return stored.some(row => readOptions(row).allGroups)
             ? stored.map(({ groupid }) => groupid)
             : this.realGroups.map(({ id }) => id);
-    }
-
-    private async goBack(): Promise<void> {
-        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
     }
 
     /** Finds out where the user may start a discussion. */

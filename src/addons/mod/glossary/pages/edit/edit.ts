@@ -8,6 +8,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -95,6 +96,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     private saved = false;
     private draft?: TextDraft;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -116,7 +118,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             this.slug = CoreNavigator.getRouteParam('entrySlug', { route }) ?? '';
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
-            this.goBack();
+            void this.goBack();
         }
     }
 
@@ -176,7 +178,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 if (isOnSite) {
                     CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
                 }
-                this.goBack();
+                void this.goBack();
             },
             'addon.mod_glossary.cannoteditentry',
             'core.sending',
@@ -359,10 +361,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             data: { id: glossary?.id, category: 'glossary' },
             url: `/mod/glossary/edit.php${entry ? `?cmid=${cmId}&id=${entry.id}` : ''}`,
         });
-    }
-
-    private goBack(): void {
-        void CoreNavigator.back();
     }
 }
 

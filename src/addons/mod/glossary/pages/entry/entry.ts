@@ -6,7 +6,7 @@ import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { PAGE_PARTS } from '@core/components/parts';
-import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
@@ -93,8 +93,8 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
     private slug = '';
     private entryUpdatedObserver?: ListenerHandle;
     private entrySentObserver?: ListenerHandle;
-    private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
 
     protected get entry(): GlossaryEntry | GlossaryOfflineRow | undefined {
         return this.onlineEntry ?? this.offlineEntry;
@@ -171,7 +171,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         });
 
         void CoreDomUtils.showToast('addon.mod_glossary.entrydeleted', true);
-        await (this.splitView?.outletActivated ? this.splitView.closeItem() : CoreNavigator.back());
+        await this.goBack();
     }
 
     protected ratingUpdated(): void {

@@ -10,6 +10,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreCourse } from '@core/features/course/services/course';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -100,6 +101,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private forceLeave = false;
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly form = `form${++lastForm}`;
 
@@ -377,7 +379,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private goToPage(pageTitle: string): void {
         AddonModWiki.setEditedPageData({ ...this.subwiki, cmId: this.cmId, pageId: this.pageId, pageTitle });
         this.forceLeave = true;
-        void CoreNavigator.back();
+        void this.goBack();
     }
 
     private logView(): void {

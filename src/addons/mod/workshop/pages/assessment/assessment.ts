@@ -3,6 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUser } from '@core/features/user/services/user';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -63,6 +64,7 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
     private forceLeave = false;
     private syncObserver?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
 
     ngOnInit(): void {
         const { route } = this;
@@ -103,7 +105,7 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
 
     protected async leave(): Promise<void> {
         this.forceLeave = true;
-        await CoreNavigator.back();
+        await this.goBack();
     }
 
     private async fetchAssessment(): Promise<ShowContent> {

@@ -7,6 +7,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
@@ -86,6 +87,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     private originalFiles: FileItem[] = [];
     private saved = false;
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     protected get takesText(): boolean {
@@ -175,7 +177,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             if (isOnSite) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'workshop' });
             }
-            await CoreNavigator.back();
+            await this.goBack();
         } catch (error) {
             // It is on the device, with the reason: the form shows both.
             void this.loader.load({ isQuiet: true });

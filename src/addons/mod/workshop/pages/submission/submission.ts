@@ -8,6 +8,7 @@ import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUser } from '@core/features/user/services/user';
@@ -121,6 +122,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     private forceLeave = false;
     private observers: ListenerHandle[] = [];
     private readonly route = inject(ActivatedRoute);
+    private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     protected get grade(): string | undefined {
@@ -181,7 +183,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     /** Back to the workshop: what was to be done here is done. */
     protected async leave(): Promise<void> {
         this.forceLeave = true;
-        await CoreNavigator.back();
+        await this.goBack();
     }
 
     protected async edit(): Promise<void> {

@@ -1,0 +1,44 @@
+import { DestroyRef, inject } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import { delay, filter, type Subscription, take } from 'rxjs';
+import { CoreNavigator } from '@core/services/navigator';
+import { Router } from '@core/singletons/angular';
+import { CoreSplitViewComponent } from './split-view';
+
+/**
+ * The way back from a page whose work is done, such as a form that was sent: to the page before, or to the list beside it. Whoever
+ * has gone elsewhere meanwhile, such as to another tab of the menu, stays there, and leaves the page when they come back to it.
+ * It is made where a page sets its fields:
+ *
+ *     private readonly goBack = makeWayBack();
+ */
+export function makeWayBack(): () => Promise<void> {
+    const route = inject(ActivatedRoute);
+    const splitView = inject(CoreSplitViewComponent, { optional: true });
+    let isLeft = false;
+    let waiting: Subscription | undefined;
+    inject(DestroyRef).onDestroy(() => {
+        isLeft = true;
+        waiting?.unsubscribe();
+    });
+
+    const isHere = (): boolean => !Router.currentNavigation() && CoreNavigator.isRouteActive(route);
+    const goBack = (): Promise<void> => (splitView?.outletActivated ? splitView.closeItem() : CoreNavigator.back());
+
+    return async () => {
+        if (isLeft) {
+            return;
+        }
+        if (isHere()) {
+            await goBack();
+
+            return;
+        }
+
+        // A navigation ends right after its last event.
+        waiting ??= Router.events.pipe(delay(0), filter(isHere), take(1)).subscribe(() => {
+            waiting = undefined;
+            void goBack();
+        });
+    };
+}
