@@ -55,7 +55,7 @@ export interface GradedSubmission {
     /** Whether the student is hidden from the teacher. */
     isHidden(assign: AssignRecord): boolean;
 
-    /** Somebody had typed a grade that wasn't sent, and it is back in its form. */
+    /** A grade that wasn't sent, or was refused, is back in its form. */
     showGrade(): Promise<void>;
 }
 
@@ -209,6 +209,7 @@ export class AssignGradeEditor {
     ): void {
         const { feedback, lastAttempt, userSubmission } = this.submission;
         const form = new AssignGradeForm(info, items);
+        const isFirst = !this.form;
         const typed = this.form?.hasChanged() ? this.form.serialize() : undefined;
         const attempt = userSubmission?.attemptnumber ?? 0;
         const method = info?.advancedgrading?.[0]?.method;
@@ -233,6 +234,9 @@ export class AssignGradeEditor {
             form.restore(typed);
         } else {
             void this.restoreDraft(form);
+        }
+        if (isFirst && this.refusal !== undefined) {
+            void this.submission.showGrade();
         }
     }
 

@@ -1,0 +1,32 @@
+import { CoreCourse } from '@core/features/course/services/course';
+import { useAccounts } from '../../../../testing/unit/account';
+import { AddonModAssignOffline, type WorkInForm } from '../services/assign-offline';
+import type { AssignOfflineGradeRow, AssignRecord } from '../services/types';
+import { AssignGradeEditor, type GradedSubmission } from './grade-editor';
+
+describe('AssignGradeEditor', () => {
+    const { signIn } = useAccounts();
+
+    test.each([
+        {
+            refusal: 'Too late',
+            title: 'A grade that the site has refused is shown as soon as the submission is opened',
+        },
+        { refusal: undefined, title: 'One that waits is not' },
+    ])('$title', async ({ refusal }) => {
+        await signIn();
+        const work = { refusal, grade: 7, plugindata: {} } as WorkInForm<AssignOfflineGradeRow>;
+        vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
+        vi.spyOn(AddonModAssignOffline.instance, 'findGradeForForm').mockResolvedValue(work);
+        const showGrade = vi.fn(async () => undefined);
+        const submission: Partial<GradedSubmission> = { isGrading: true, assign: { id: 1 } as AssignRecord, showGrade };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+
+        // Whoever has gone back to the submission stays there.
+        for (let reading = 0; reading < 2; reading++) {
+            (await editor.read())?.();
+        }
+        expect(showGrade).toHaveBeenCalledTimes(refusal ? 1 : 0);
+        editor.destroy();
+    });
+});
