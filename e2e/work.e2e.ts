@@ -14,6 +14,9 @@ const SEED = Number(process.env['SEED'] ?? 3);
 const STEPS = Number(process.env['STEPS'] ?? 12);
 const KINDS = (process.env['DEEDS']?.split(',') ?? Object.keys(DEEDS)) as Kind[];
 
+/** On a slow site, the questions of a quiz come one after the other. */
+const PATIENCE = 120_000;
+
 /** By how many hours the device's clock can be wrong. */
 const CLOCKS = [-25, -1, 0, 1, 3];
 
@@ -101,7 +104,14 @@ class Walk implements Hands {
         await this.page.context().clock.install({ time: Date.now() });
         // The clock of the browser's tools takes its own start for that of each page.
         await this.page.context().addInitScript(() => {
-            Object.defineProperty(performance, 'timeOrigin', { value: Date.now() });
+            const now = performance.now;
+            let start: number | undefined;
+
+            Object.defineProperties(performance, {
+                timeOrigin: { value: Date.now() },
+                // Not yet: later changes of the clock count as well.
+                now: { value: () => now() - (start ??= now()) },
+            });
         });
         await this.app.signIn();
         await this.app.open('/main/more');
@@ -290,7 +300,7 @@ class Walk implements Hands {
 
     async tap(target: Locator): Promise<void> {
         let isDone = false;
-        const tap = target.click().then(() => (isDone = true));
+        const tap = target.click({ timeout: PATIENCE }).then(() => (isDone = true));
 
         await Promise.all([tap, this.until(`a tap on ${target}`, async () => isDone)]);
     }
@@ -431,7 +441,7 @@ class Walk implements Hands {
 
                     return (await isTrue()) || describe();
                 },
-                { message: what, timeout: 60_000 },
+                { message: what, timeout: PATIENCE, intervals: [100] },
             )
             .toBe(true);
     }
