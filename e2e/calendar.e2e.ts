@@ -3,6 +3,7 @@ import { calendarEvents } from '../demo-site/content/calendar';
 import { COURSES } from '../demo-site/content/courses';
 import { groups } from '../demo-site/content/groups';
 import { TEACHER_ID } from '../demo-site/content/people';
+import { CorePromisedValue } from '../src/core/utils/promised-value';
 import { expect, TABLET, test } from './kit/test';
 
 test('Somebody sees what is due, is reminded of it, and plans something without a connection', async ({
@@ -195,10 +196,15 @@ test('The groups to choose from are those of the course that was chosen last', a
 
     await app.openAs('teacher', '/main/home/calendar/edit/0');
     await choose('eventtype', 'Group');
-    site.faults.set('core_group_get_course_user_groups', { delay: 3000, times: 1 });
+    const latest = new CorePromisedValue<void>();
+    site.faults.set('core_group_get_course_user_groups', { until: latest, times: 1 });
+    const first = app.page.waitForRequest(request => !!request.postData()?.includes('course_user_groups'));
     await choose('groupcourseid', 'Wetland Ecology');
     await choose('groupcourseid', 'Climate and Weather');
-    await app.page.waitForTimeout(3000);
+    await expect(form.locator('ion-select[name="groupid"]')).toBeVisible();
+    latest.resolve();
+    await (await first).response();
+    await app.untilStored(300);
     await form.locator('ion-select[name="groupid"]').click();
     await expect(options.locator('ion-item')).toHaveText(['Friday']);
 });

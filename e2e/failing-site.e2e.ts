@@ -1,4 +1,5 @@
 import { getModuleId } from '../demo-site/kit/activities';
+import { CorePromisedValue } from '../src/core/utils/promised-value';
 import { expect, test } from './kit/test';
 
 /** Of many kinds. Nobody has opened them before, so nothing of them is on the device. */
@@ -86,29 +87,29 @@ const LOADED = [
     [`mod_survey/7/${getModuleId('survey', 1)}`, 'mod_survey_get_surveys_by_courses', 'I say something aloud.'],
 ];
 
-test('What is shown stays when it cannot be read again, which is said, and can be tried again', async ({
+test('What is shown stays when it cannot be read again, which is said, and is there without a connection', async ({
     app,
     site,
 }) => {
     const { page } = app;
     const notice = page.getByText('The content could not be loaded.').filter({ visible: true });
+    const find = (text: string) => page.getByText(text).filter({ visible: true }).first();
     await app.openAs('student');
 
     for (const [screen, main, seen] of LOADED) {
-        const text = page.getByText(seen).filter({ visible: true }).first();
         await app.open(`/main/home/${screen}`);
-        await expect.soft(text, screen).toBeVisible();
+        await expect.soft(find(seen), screen).toBeVisible();
 
         site.faults.set('*', { status: 500 });
         await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
         await expect.soft(notice, screen).toBeVisible();
-        await expect.soft(text, screen).toBeVisible();
+        await expect.soft(find(seen), screen).toBeVisible();
 
         site.faults.clear();
         site.calls = [];
         await page.getByRole('button', { name: 'Try again' }).click();
         await expect.soft(notice, screen).toHaveCount(0);
-        await expect.soft(text, screen).toBeVisible();
+        await expect.soft(find(seen), screen).toBeVisible();
         expect
             .soft(
                 site.calls.map(({ name }) => name),
@@ -116,6 +117,22 @@ test('What is shown stays when it cannot be read again, which is said, and can b
             )
             .toContain(main);
     }
+
+    await app.setOffline(true);
+    for (const [screen, , seen] of LOADED) {
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(find(seen), screen).toBeVisible();
+    }
+    // What nobody has seen is not there, which is said.
+    for (const screen of ['courses/list?mode=all', 'course/6', 'user/profile?userId=4']) {
+        await app.open(`/main/home/${screen}`);
+        await expect.soft(page.locator('ion-button', { hasText: 'Try again' }).first(), screen).toBeInViewport();
+    }
+
+    // Whoever waits there needs not tap.
+    await expect(page.getByRole('alertdialog')).toHaveCount(0);
+    await app.setOffline(false);
+    await expect(page.getByText('Try again')).toHaveCount(0);
 });
 
 test('A site that answers with nothing takes nothing away, and is asked by whoever tries again', async ({
@@ -180,39 +197,15 @@ test('The newest search is shown, however late the answer to an older one', asyn
     };
     await app.openAs('student', '/main/home/courses/list?mode=search');
 
-    site.faults.set('core_course_search_courses', { delay: 3000, times: 1 });
+    const newest = new CorePromisedValue<void>();
+    site.faults.set('core_course_search_courses', { until: newest, times: 1 });
     const late = page.waitForResponse(answer => !!answer.request().postData()?.includes('Photography'));
     await search('Photography');
     await expect(page.getByText('Searching').filter({ visible: true })).toBeVisible();
     await search('Wetland');
     await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
+    newest.resolve();
     await late;
     await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
     await expect(page.getByText('Photography Circle')).toHaveCount(0);
-});
-
-test('Without a connection, people see what they have seen, and are told what they have not', async ({ app }) => {
-    const { page } = app;
-    await app.openAs('student');
-    for (const [screen, , seen] of LOADED) {
-        await app.open(`/main/home/${screen}`);
-        await expect(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
-        // Answers are stored after they are shown, and the next address ends the app.
-        await app.untilStored(1000);
-    }
-
-    await app.setOffline(true);
-    for (const [screen, , seen] of LOADED) {
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), screen).toBeVisible();
-    }
-    for (const screen of ['courses/list?mode=all', 'course/6', 'user/profile?userId=4']) {
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(page.locator('ion-button', { hasText: 'Try again' }).first(), screen).toBeInViewport();
-    }
-
-    // Whoever waits there needs not tap.
-    await expect(page.getByRole('alertdialog')).toHaveCount(0);
-    await app.setOffline(false);
-    await expect(page.getByText('Try again')).toHaveCount(0);
 });

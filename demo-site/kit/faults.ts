@@ -5,6 +5,8 @@ import { refusal } from './errors';
 export interface Fault {
     /** Milliseconds to wait before anything else happens. */
     delay?: number;
+    /** Answer only once this has happened. */
+    until?: Promise<unknown>;
     /** Answer with this HTTP status, without doing the work. */
     status?: number;
     /**
@@ -72,6 +74,7 @@ export async function withFaults<T>(faults: Faults, name: string, work: (fault?:
     if (fault?.delay) {
         await wait(fault.delay);
     }
+    await fault?.until;
     if (fault?.cut === 'before' || fault?.status) {
         throw new Interruption(fault);
     }
