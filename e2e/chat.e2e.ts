@@ -1,5 +1,4 @@
-import { chatMessages } from '../demo-site/content/activities/chat';
-import { now } from '../demo-site/kit/clock';
+import { chatMessages, getNextMoment } from '../demo-site/content/activities/chat';
 import { expect, test } from './kit/test';
 
 test('People talk in a chat, and read later what was said', async ({ app, site }) => {
@@ -55,19 +54,30 @@ test('People talk in a chat, and read later what was said', async ({ app, site }
 test('Whoever reads what was said before keeps the place until they speak', async ({ app, site }) => {
     const { page } = app;
     const room = page.locator('page-addon-mod-chat-chat');
-    const say = (message: string) =>
-        site.rows(chatMessages).add({ chat: 1, userid: 6, issystem: false, message, timestamp: now() + 1 });
+    const say = (...texts: string[]) => {
+        const timestamp = getNextMoment(site, 1);
+        texts.forEach(message =>
+            site.rows(chatMessages).add({ chat: 1, userid: 6, issystem: false, message, timestamp }),
+        );
+    };
+    // The app asks at once when somebody comes back to it, and by itself some seconds later.
+    const hear = (message: string) =>
+        expect(async () => {
+            await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+            await expect(room.getByText(message)).toHaveCount(1, { timeout: 500 });
+        }).toPass();
 
     await app.openAs('student', '/main/home/mod_chat/2/4001');
     await page.getByRole('button', { name: 'Enter the chat' }).click();
     await expect(page.getByText('Maya Okafor has come in.')).toBeVisible();
-    Array.from({ length: 40 }, (_, index) => say(`Bird ${index + 1}`));
+    say(...Array.from({ length: 40 }, (_, index) => `Bird ${index + 1}`));
+    await hear('Bird 40');
     await expect(room.getByText('Bird 40')).toBeInViewport();
 
     await room.getByText('Bird 20').scrollIntoViewIfNeeded();
     await expect(room.getByText('Bird 40')).not.toBeInViewport();
     say('A heron!');
-    await expect(room.getByText('A heron!')).toHaveCount(1);
+    await hear('A heron!');
     await expect(room.getByText('Bird 20')).toBeInViewport();
 
     await page.getByRole('textbox', { name: 'Write a message' }).fill('Where?');

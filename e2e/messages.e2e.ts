@@ -86,7 +86,7 @@ test('Somebody scrolls back through a long conversation, and nothing jumps when 
     await expect(async () => {
         await page.mouse.wheel(0, -1_500);
         expect(await rows.count()).toBeGreaterThan(150);
-    }).toPass();
+    }).toPass({ intervals: [100] });
     await page.waitForTimeout(500);
 
     const getTop = (): Promise<string> =>
@@ -99,7 +99,9 @@ test('Somebody scrolls back through a long conversation, and nothing jumps when 
     ['Are you there?', 'Hello?'].forEach(text =>
         site.rows(messages).add({ conversation: CONVERSATIONS.priya, user: 4, text, timecreated: now() }),
     );
-    await expect(page.getByRole('button', { name: '2 new messages' })).toBeVisible({ timeout: 15_000 });
+    // The app asks at once when somebody comes back to it, and by itself some seconds later.
+    await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+    await expect(page.getByRole('button', { name: '2 new messages' })).toBeVisible();
     expect(await getTop()).toBe(top);
 
     await page.getByRole('button', { name: '2 new messages' }).click();
