@@ -7,8 +7,10 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
+import { ApplicationInit } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
+import { untilCalm } from '@core/utils/calm';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 
 /** Sends what a feature has stored of the user's work. */
@@ -45,10 +47,10 @@ export class CoreOutboxJobService implements CronHandler {
             CoreCronDelegate.register(this);
             // What was held back while somebody edited its item.
             CoreSync.released.subscribe(() => this.sendSoon());
-            // Somebody who opens the app for a minute now and then may miss each of the job's turns. The start itself goes first.
-            this.sendSoon(2);
+            // Somebody who opens the app for a minute now and then may miss each of the job's turns.
+            void this.sendAfterStart();
             // Some work waits for its account: it was signed out, or needs what only its own site brings.
-            CoreEvents.on(CoreEvents.LOGIN, () => this.sendSoon(2));
+            CoreEvents.on(CoreEvents.LOGIN, () => void this.sendAfterStart());
         }
         this.works.push(work);
     }
@@ -109,6 +111,13 @@ export class CoreOutboxJobService implements CronHandler {
 
     getInterval(): number {
         return CoreCronDelegateService.MIN_INTERVAL;
+    }
+
+    /** The first page goes first. */
+    private async sendAfterStart(): Promise<void> {
+        await ignoreErrors(ApplicationInit.donePromise);
+        await untilCalm();
+        this.sendSoon();
     }
 
     private loadSender(table: string): Promise<WorkSender> | undefined {
