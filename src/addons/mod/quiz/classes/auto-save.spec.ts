@@ -75,7 +75,7 @@ describe('the answers of a page', () => {
         vi.useRealTimers();
     });
 
-    test('They are on the device within seconds, and on the site after one period', async () => {
+    test('They are on the device as soon as somebody pauses, and on the site after one period', async () => {
         // A page that was left, with a form of the same name.
         const left = addScreen();
         document.body.prepend(left);
@@ -87,8 +87,8 @@ describe('the answers of a page', () => {
         await vi.advanceTimersByTimeAsync(117_000);
 
         expect(log).toEqual([
-            [5, 'device', 'reed'],
-            [65, 'site', 'reed'],
+            [4, 'device', 'reed'],
+            [64, 'site', 'reed'],
         ]);
         expect(autoSave.hasUnsavedAnswers).toBe(false);
         left.remove();
@@ -103,7 +103,7 @@ describe('the answers of a page', () => {
         open();
         type('early');
         await vi.advanceTimersByTimeAsync(5000);
-        expect(log).toEqual([[11, 'device', 'early']]);
+        expect(log).toEqual([[7, 'device', 'early']]);
     });
 
     test('Those typed while the page was drawn are kept, too', async () => {
@@ -111,7 +111,7 @@ describe('the answers of a page', () => {
         open();
         expect(autoSave.hasUnsavedAnswers).toBe(true);
         await vi.advanceTimersByTimeAsync(5000);
-        expect(log).toEqual([[5, 'device', 'at once']]);
+        expect(log).toEqual([[1, 'device', 'at once']]);
 
         autoSave.leavePage();
         open();
@@ -174,8 +174,8 @@ describe('the answers of a page', () => {
         await vi.advanceTimersByTimeAsync(120_000);
 
         expect(log).toEqual([
-            [5, 'device', 'a'],
-            [65, 'device', 'b'],
+            [1, 'device', 'a'],
+            [61, 'device', 'b'],
         ]);
     });
 
@@ -193,7 +193,7 @@ describe('the answers of a page', () => {
         type('sedge');
         await vi.advanceTimersByTimeAsync(60_000);
         expect(errors).toEqual([false, true, false]);
-        expect(log.at(-1)).toEqual([185, 'site', 'sedge']);
+        expect(log.at(-1)).toEqual([181, 'site', 'sedge']);
     });
 
     test('Nobody is told that the device has them when it has no room', async () => {
@@ -203,7 +203,7 @@ describe('the answers of a page', () => {
 
         open();
         type('reed');
-        await vi.advanceTimersByTimeAsync(5000);
+        await vi.advanceTimersByTimeAsync(1000);
         await autoSave.showAutoSaveError();
         await vi.advanceTimersByTimeAsync(5000);
         await autoSave.showAutoSaveError();
@@ -212,7 +212,7 @@ describe('the answers of a page', () => {
             { message: 'addon.mod_quiz.connectionerrorfull' },
             { message: 'addon.mod_quiz.connectionerror' },
         ]);
-        expect(log).toEqual([[10, 'device', 'reed']]);
+        expect(log).toEqual([[5, 'device', 'reed']]);
     });
 
     test('Old sequence checks are renewed without a word', async () => {
@@ -224,7 +224,7 @@ describe('the answers of a page', () => {
         await vi.advanceTimersByTimeAsync(70_000);
 
         expect(fixSequenceChecks).toHaveBeenCalledTimes(1);
-        expect(log.at(-1)).toEqual([65, 'site', 'reed']);
+        expect(log.at(-1)).toEqual([61, 'site', 'reed']);
         expect(errors).toEqual([false, false]);
     });
 
@@ -265,7 +265,7 @@ describe('the answers of a page', () => {
         await saving;
         await vi.advanceTimersByTimeAsync(300_000);
 
-        expect(log).toEqual([[5, 'device', 'reed']]);
+        expect(log).toEqual([[1, 'device', 'reed']]);
         expect(errors).toEqual([false]);
     });
 });

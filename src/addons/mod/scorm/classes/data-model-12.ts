@@ -58,7 +58,7 @@ const SESSION_TIME = 'cmi.core.session_time';
 const TOTAL_TIME = 'cmi.core.total_time';
 
 /** Milliseconds after which values are saved that the package has only set. */
-const AUTO_COMMIT = 3000;
+const AUTO_COMMIT = 1000;
 
 /**
  * What the parts of a learning package talk to while they run, in the words of their standard. Every call is answered at

@@ -7,6 +7,9 @@ import { CoreConnectionNotice } from '../components/connection-notice/connection
 /** Editors write into their fields while they open. Milliseconds. */
 const FIRST_CHECK = 2500;
 
+/** Who stops for that long has his answers kept at once. Milliseconds. */
+const PAUSE = 1000;
+
 /** What stands on a page at one moment. */
 export interface AnswersOfPage {
     equals(other?: this): boolean;
@@ -28,7 +31,7 @@ export interface SavedPage {
 }
 
 /**
- * Saves what is typed while the learner works: on the device some seconds later, because the app's process may end at any
+ * Saves what is typed while the learner works: on the device a moment later, because the app's process may end at any
  * moment, and on the site from time to time. A kind of attempt says how its pages are read, kept and sent.
  */
 export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extends AnswersOfPage> {
@@ -51,6 +54,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
     /** Whether somebody has done something on the page. */
     private isTouched = false;
     private readonly errors = new BehaviorSubject(false);
+    private pause?: ReturnType<typeof setTimeout>;
     private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
     private checkChangesInterval?: ReturnType<typeof setInterval>;
     private autoSaveTimeout?: ReturnType<typeof setTimeout>;
@@ -66,7 +70,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         private readonly notice?: CoreConnectionNotice,
     ) {
         for (const event of ['beforeinput', 'keydown', 'pointerdown']) {
-            element.addEventListener(event, () => (this.isTouched = true), { capture: true });
+            element.addEventListener(event, () => this.touch(), { capture: true });
         }
     }
 
@@ -167,6 +171,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
 
     /** The page is no longer on the screen: nothing more is read from it. */
     leavePage(): void {
+        clearTimeout(this.pause);
         this.stopCheckChangesProcess();
         this.cancelAutoSave();
         this.page = undefined;
@@ -204,6 +209,12 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         } finally {
             this.isPaused = false;
         }
+    }
+
+    private touch(): void {
+        this.isTouched = true;
+        clearTimeout(this.pause);
+        this.pause = NgZone.runOutsideAngular(() => setTimeout(() => this.checkChanges(), PAUSE));
     }
 
     /** A lid that is closed may stay so until the time is up, when the site takes no more answers. */
