@@ -58,8 +58,10 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     await calendar.getByRole('button', { name: 'Next', exact: true }).click();
     await expect(calendar.getByText('The events could not be loaded.')).toBeVisible();
 
-    await app.setOffline(false);
+    // A moment later it would go by itself.
     await calendar.getByRole('button', { name: 'Display options' }).click();
+    await expect(page.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
+    await app.setOffline(false);
     await page.getByRole('button', { name: 'Synchronise now' }).click();
     await expect
         .poll(() =>

@@ -42,11 +42,13 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
     await expect(player.getByText('Time left', { exact: true })).toBeVisible();
     await player.getByRole('textbox').fill('Air pressure');
 
-    // Now the site can't say what time it is.
+    // Now the site can't say what time it is. It is asked no more than every ten seconds.
     site.faults.set('mod_quiz_process_attempt', { status: 503 });
+    await page.clock.fastForward(10_000);
     await page.clock.setSystemTime(Date.now() + 7_200_000);
     await expect(page.getByText('The clock of this device says that the time is up')).toBeVisible();
     await page.getByRole('button', { name: 'OK' }).click();
+    await page.clock.fastForward(45_000);
     await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });
     site.faults.clear();
     await expect.poll(() => getAttempts(site, EXAM), { timeout: 50_000 }).toEqual([['finished', '0', 'Air pressure']]);

@@ -36,7 +36,7 @@ test('Somebody begins a package, loses the connection and the app, and goes on w
     await lesson().getByRole('button', { name: 'Next' }).click();
     await expect(lesson().getByText('Step 3 of 4')).toBeVisible();
     // It saves by itself only when it is closed.
-    await app.untilStored(3500);
+    await app.untilStored(1500);
     await app.kill();
 
     await app.open(address);
@@ -81,22 +81,28 @@ test('Somebody goes on elsewhere with a package that is open: it follows, and re
             Object.assign(site.rows(scormTracks).first({ element })!, { value });
         }
     };
+    await page.clock.install({ time: Date.now() });
     await app.openAs('student', getAddress(site, 'Safe on the water'));
     await page.getByRole('button', { name: 'Start' }).click();
     await lesson.getByRole('button', { name: 'Next' }).click();
     await expect.poll(() => getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 1']);
 
-    // The window is in sight all the time.
+    // The window is in sight all the time, and the app has heard that the site has it.
+    await app.untilStored(1000);
     goElsewhere(3, 'completed');
-    await page.waitForTimeout(11_000);
+    await page.clock.fastForward(11_000);
     await lesson.getByRole('button', { name: 'Next' }).click();
     await expect(page.getByText('Changed since you opened it')).toBeVisible();
     expect(getSaved(site, 'cmi.core.lesson_location')).toEqual(['1: 3']);
+    // Who looks into a frame that is just being replaced waits for ten seconds.
+    const isReplaced = page.waitForEvent('framenavigated', frame => frame.url().endsWith('/cast-off.html'));
     await page.getByRole('button', { name: 'Refresh' }).click();
+    await isReplaced;
     await expect(lesson.getByText('Step 4 of 4')).toBeVisible();
 
     // What it saves when it opens arrives first.
-    await page.waitForTimeout(5_000);
+    await expect.poll(() => getSaved(site, 'cmi.core.exit')).toEqual(['1: ']);
+    await app.untilStored(1000);
     goElsewhere(2, 'incomplete');
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
     await expect(lesson.getByText('Step 3 of 4')).toBeVisible();
@@ -106,6 +112,7 @@ test('Somebody goes on elsewhere with a package that is open: it follows, and re
 });
 
 test('The page of a package shows what its user does on another device', async ({ app, site }) => {
+    await app.page.clock.install({ time: Date.now() });
     await app.openAs('student', getAddress(site, 'Safe on the water'));
     await expect(app.page.getByRole('button', { name: 'Start' })).toBeVisible();
 
@@ -113,7 +120,8 @@ test('The page of a package shows what its user does on another device', async (
         ...{ scorm: 1, part: 102, user: STUDENT_ID, attempt: 1, timemodified: Math.floor(Date.now() / 1000) },
         ...{ element: 'cmi.core.lesson_status', value: 'completed' },
     });
-    await expect(app.page.getByText('Done', { exact: true })).toBeVisible({ timeout: 60_000 });
+    await app.page.clock.fastForward(20_000);
+    await expect(app.page.getByText('Done', { exact: true })).toBeVisible();
 });
 
 test('A link leads to a part in another table of contents, whose lesson has a window of its own', async ({

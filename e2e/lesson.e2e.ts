@@ -30,7 +30,7 @@ test('A learner walks through a lesson without a connection, also after the phon
     await press('Submit');
     await press('Continue');
     await player().getByRole('textbox').fill('0.7');
-    await app.untilStored(6000);
+    await app.untilStored(1500);
 
     await app.kill();
     await app.open(LESSON);

@@ -8,9 +8,6 @@ import { expect, test } from './kit/test';
 const EXAM = 12;
 const WALK = 15;
 
-/** Longer than the app waits before it keeps on the device what was typed. */
-const KEPT = 6000;
-
 const openQuiz = (page: Page, id: number): Promise<unknown> =>
     page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
 
@@ -37,7 +34,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await firstPage.getByRole('textbox').fill('Air pressure');
     await app.expectAccessible();
     await app.takeScreenshot('quiz');
-    await app.untilStored(KEPT);
+    await app.untilStored(1500);
     await app.page.close();
 
     const page = await app.page.context().newPage();
@@ -115,17 +112,17 @@ test('When the time is up without a connection, what was typed until then is on 
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    Object.assign(site.rows(quizzes).get(WALK), { timelimit: 22 });
+    Object.assign(site.rows(quizzes).get(WALK), { timelimit: 600 });
+    await page.clock.install({ time: Date.now() });
     await app.openAs('student');
-    // Not within the time of the quiz.
-    await app.keep('screens');
     await openQuiz(page, WALK);
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await page.locator('ion-modal').getByRole('button', { name: 'Download' }).click();
     await expect(player.getByText('Time left', { exact: true })).toBeVisible();
     await app.setOffline(true);
     await player.getByRole('radio', { name: 'All of it' }).check();
-    await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });
+    await page.clock.fastForward(600_000);
+    await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible();
     await page.getByRole('button', { name: 'OK' }).click();
 
     await app.setOffline(false);

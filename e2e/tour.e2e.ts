@@ -23,9 +23,9 @@ const start = async (page: Page): Promise<Driver> => {
     return driver;
 };
 
-const signIn = async (driver: Driver, username = 'student', password = 'learn'): Promise<void> => {
-    await driver.setField('Username', username);
-    await driver.setField('Password', password);
+const signIn = async (driver: Driver): Promise<void> => {
+    await driver.setField('Username', 'student');
+    await driver.setField('Password', 'learn');
     await driver.press('Sign in');
     await driver.see('Wetland Ecology');
 };
@@ -42,19 +42,22 @@ const readCourse = async (driver: Driver): Promise<void> => {
     await driver.pressStandard('back');
 };
 
-const openChoice = async (driver: Driver): Promise<void> => {
-    await driver.press('Wetland Ecology');
-    await driver.press('Course index');
-    await driver.see('All sections');
-    await driver.press('What makes a wetland');
-    await driver.press(CHOICE);
-    await driver.see('Save my choice');
+const openCourse = (page: Page): Promise<void> => page.getByText('Wetland Ecology').first().click();
+const goBack = (page: Page): Promise<void> => page.getByRole('button', { name: 'Back', exact: true }).last().click();
+
+/** From its course. */
+const openChoice = async (page: Page): Promise<void> => {
+    await page.getByRole('button', { name: 'Course index' }).click();
+    await expect(page.getByText('All sections')).toBeVisible();
+    await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
+    await page.getByText(CHOICE).first().click();
+    await expect(page.getByRole('button', { name: 'Save my choice' })).toBeVisible();
 };
 
-const chooseSaturday = async (driver: Driver): Promise<void> => {
-    await driver.press('Saturday');
-    await driver.press('Save my choice');
-    await driver.see('has not reached the site yet');
+const chooseSaturday = async (page: Page): Promise<void> => {
+    await page.getByRole('radio', { name: 'Saturday' }).click();
+    await page.getByRole('button', { name: 'Save my choice' }).click();
+    await expect(page.getByText('has not reached the site yet')).toBeVisible();
 };
 
 test(
@@ -70,27 +73,23 @@ test(
         await driver.press('Display options: Wetland Ecology');
         await driver.press('Download course');
         await driver.press('OK');
-        await expect
-            .poll(
-                async () => {
-                    await driver.press('Display options: Wetland Ecology');
-                    await driver.see('Remove from view');
-                    const isDownloaded = await page.getByText('Delete from this device').isVisible();
-                    await driver.call('closePopup');
-
-                    return isDownloaded;
-                },
-                { timeout: 60_000, intervals: [2000] },
-            )
-            .toBe(true);
+        await expect(page.getByRole('img', { name: 'Downloaded' }).first()).toBeVisible({ timeout: 60_000 });
+        await driver.press('Display options: Wetland Ecology');
+        await driver.see('Delete from this device');
+        await driver.call('closePopup');
         await app.setOffline(true);
         await page.reload();
-        await driver.init();
 
-        await readCourse(driver);
+        await openCourse(page);
+        await page.getByText('Why mud remembers', { exact: true }).first().click();
+        await expect(page.getByText('A metre of peat')).toBeVisible();
+        await goBack(page);
+        await page.getByText('Carbon in the mud', { exact: true }).first().click();
+        await expect(page.getByText('Open the file')).toBeVisible();
+        await goBack(page);
 
-        await openChoice(driver);
-        await chooseSaturday(driver);
+        await openChoice(page);
+        await chooseSaturday(page);
         expect(getAnswers(site)).toEqual([]);
 
         await app.setOffline(false);
@@ -104,39 +103,41 @@ test('An answer survives a slow site, a cut in the middle of sending it, a sessi
     site,
 }) => {
     const { page } = app;
-    const driver = await start(page);
+    const signInAgain = async (password: string): Promise<void> => {
+        await expect(page.getByText('Please sign in again')).toBeVisible();
+        await page.getByRole('textbox', { name: 'Password' }).fill(password);
+        await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+    };
 
     site.faults.set('*', { delay: 200 });
-    await signIn(driver);
-    await openChoice(driver);
+    await app.openAs('student');
+    await openCourse(page);
+    await openChoice(page);
     await app.setOffline(true);
-    await chooseSaturday(driver);
-    await driver.pressStandard('back');
-    await driver.pressStandard('back');
+    await chooseSaturday(page);
+    await goBack(page);
+    await goBack(page);
 
     // The site is down when the connection comes back.
     site.faults.set(SEND, { status: 503 });
     await app.setOffline(false);
-    await driver.press('User account');
-    await driver.press('Add account');
-    await signIn(driver, 'teacher', 'teach');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Add account').click();
+    await app.fillSignIn('teacher');
+    await expect(page.getByText('Wetland Ecology').first()).toBeVisible();
+    await expect.poll(() => site.calls.some(({ name }) => name === SEND)).toBe(true);
     expect(getAnswers(site)).toEqual([]);
 
     site.sessions.expireTokens();
     site.faults.set(SEND, { cut: 'after', times: 1 });
     await page.reload();
-    await driver.init();
-    await driver.see('Please sign in again');
-    await driver.setField('Password', 'teach');
-    await driver.press('Sign in');
-    await driver.see('Wetland Ecology');
-    await driver.press('User account');
-    await driver.press('Switch account');
-    await driver.press('Maya Okafor');
-    await driver.see('Please sign in again');
-    await driver.setField('Password', 'learn');
-    await driver.press('Sign in');
-    await openChoice(driver);
+    await signInAgain('teach');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByText('Switch account').click();
+    await page.getByText('Maya Okafor').click();
+    await signInAgain('learn');
+    await openCourse(page);
+    await openChoice(page);
 
     await expect.poll(() => getAnswers(site), { timeout: 60_000 }).toEqual(['Saturday']);
     expect(getAnswers(site, 'teacher')).toEqual([]);
