@@ -14,10 +14,8 @@ import type { CoreAriaRoleTab } from '@core/classes/aria-role-tab';
 import type { TabItem } from '@core/classes/tabs';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CorePlatform } from '@core/services/platform';
-import { getTextSize } from '@core/utils/text-size';
 
-/** With text of the usual size. */
-const MIN_TAB_WIDTH = 90;
+/** Of the arrows, which lie above the buttons. */
 const ARROW_WIDTH = 44;
 
 /** Where a tab's icon stands; "icon-hide" and "label-hide" leave one of both out. */
@@ -36,30 +34,29 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
     @Input() selected?: string;
     @Input() layout: TabLayout = 'icon-hide';
 
+    @ViewChild('scroller', { static: true }) protected scroller!: ElementRef<HTMLElement>;
     @ViewChild('list', { static: true }) protected list!: ElementRef<HTMLElement>;
 
-    /** Position of the first button that can be seen. */
-    protected readonly firstVisible = signal(0);
-    private readonly width = signal(0);
-    /** 1 is the usual one. Read while nothing has changed: asked at each redraw, the browser would style the page anew. */
-    private readonly textSize = signal(1);
-    private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    protected readonly hasMoreBefore = signal(false);
+    protected readonly hasMoreAfter = signal(false);
     private readonly zone = inject(NgZone);
     private readonly resizeObserver = new ResizeObserver(() => {
-        this.width.set(this.element.offsetWidth);
-        this.textSize.set(getTextSize());
+        this.revealSelected();
+        this.updateArrows();
     });
     private revealed?: string;
-    private isInTransition = false;
-    private scrollEnd?: ReturnType<typeof setTimeout>;
 
     ngAfterViewInit(): void {
-        this.resizeObserver.observe(this.element);
-        this.zone.runOutsideAngular(() => this.list.nativeElement.addEventListener('scroll', () => this.scrolled()));
+        const { nativeElement } = this.scroller;
+
+        this.resizeObserver.observe(nativeElement);
+        // Words can come later, and grow.
+        this.resizeObserver.observe(this.list.nativeElement);
+        this.zone.runOutsideAngular(() => nativeElement.addEventListener('scroll', () => this.updateArrows()));
     }
 
     ngAfterViewChecked(): void {
-        if (this.width() && this.selected !== this.revealed) {
+        if (this.selected !== this.revealed) {
             this.revealed = this.selected;
             this.revealSelected();
         }
@@ -67,66 +64,47 @@ export class CoreTabsBarComponent implements AfterViewChecked, AfterViewInit, On
 
     ngOnDestroy(): void {
         this.resizeObserver.disconnect();
-        clearTimeout(this.scrollEnd);
-    }
-
-    protected hasArrows(): boolean {
-        return this.tabs.length > this.countFitting(this.width());
-    }
-
-    protected getShownCount(): number {
-        const maxCount = this.countFitting(this.hasArrows() ? this.width() - 2 * ARROW_WIDTH : this.width());
-
-        return Math.min(maxCount, this.tabs.length);
     }
 
     /** Turns to the next buttons, or to those before. */
     protected slide(direction: 1 | -1): void {
-        if (this.isInTransition) {
-            return;
-        }
+        const { left, right } = this.scroller.nativeElement.getBoundingClientRect();
+        const isHidden = (button: HTMLElement): boolean => {
+            const box = button.getBoundingClientRect();
 
-        this.isInTransition = true;
-        this.scrollTo(
-            this.firstVisible() + direction * this.getShownCount(),
-            CorePlatform.prefersReducedMotion() ? 'instant' : 'smooth',
-        );
-        this.scrolled();
+            return direction > 0 === CorePlatform.isRTL
+                ? box.left < left + ARROW_WIDTH - 1
+                : box.right > right - ARROW_WIDTH + 1;
+        };
+        const buttons = [...this.list.nativeElement.children] as HTMLElement[];
+
+        (direction > 0 ? buttons.find(isHidden) : buttons.reverse().find(isHidden))?.scrollIntoView({
+            inline: direction > 0 ? 'start' : 'end',
+            block: 'nearest',
+            behavior: CorePlatform.prefersReducedMotion() ? 'instant' : 'smooth',
+        });
     }
 
     private revealSelected(): void {
-        const index = this.tabs.findIndex(tab => tab.id === this.selected);
-        const first = this.firstVisible();
+        const { nativeElement } = this.scroller;
+        const button = this.list.nativeElement.querySelector<HTMLElement>('[aria-selected=true]');
 
-        if (index >= 0 && (index < first || index >= first + this.getShownCount())) {
-            this.scrollTo(index, 'instant');
+        if (button) {
+            const start = button.offsetLeft - ARROW_WIDTH;
+            const end = button.offsetLeft + button.offsetWidth + ARROW_WIDTH;
+            nativeElement.scrollLeft = Math.min(
+                start,
+                Math.max(nativeElement.scrollLeft, end - nativeElement.clientWidth),
+            );
         }
     }
 
-    private scrollTo(index: number, behavior: ScrollBehavior): void {
-        const buttons = this.getButtons();
-        const button = buttons[Math.max(0, Math.min(index, buttons.length - 1))];
+    private updateArrows(): void {
+        const { clientWidth, scrollLeft, scrollWidth } = this.scroller.nativeElement;
+        // From right to left, it is negative.
+        const position = Math.abs(scrollLeft);
 
-        // From right to left, both positions are negative.
-        this.list.nativeElement.scrollTo({ left: button.offsetLeft - buttons[0].offsetLeft, behavior });
-    }
-
-    private scrolled(): void {
-        const width = this.getButtons()[0]?.offsetWidth;
-        if (width) {
-            this.firstVisible.set(Math.round(Math.abs(this.list.nativeElement.scrollLeft) / width));
-        }
-
-        clearTimeout(this.scrollEnd);
-        this.scrollEnd = setTimeout(() => (this.isInTransition = false), 100);
-    }
-
-    private getButtons(): HTMLElement[] {
-        return [...this.list.nativeElement.children] as HTMLElement[];
-    }
-
-    /** Before it is measured, as many as on a small phone. */
-    private countFitting(width: number): number {
-        return width ? Math.max(1, Math.floor(width / (MIN_TAB_WIDTH * this.textSize()))) : 3;
+        this.hasMoreBefore.set(position > 1);
+        this.hasMoreAfter.set(position + clientWidth < scrollWidth - 1);
     }
 }

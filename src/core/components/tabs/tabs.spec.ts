@@ -3,6 +3,7 @@ import { IonButtons } from '@ionic/angular/ion-buttons';
 import { IonHeader } from '@ionic/angular/ion-header';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
+import { CorePlatform } from '@core/services/platform';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
@@ -204,10 +205,10 @@ describe('CoreTabsComponent', () => {
     });
 
     describe('with more tabs than fit', () => {
-        const tabs = Array.from({ length: 10 }, (_, index) => ({ id: `t${index}` }));
-        /** Positions of the buttons that can be seen. */
+        const tabs = Array.from({ length: 10 }, (_, index) => ({ id: `Competencies${index}` }));
+        /** Positions of the buttons that can be read to their end. */
         const getVisible = (): number[] => {
-            const { left, right } = find('[role=tablist]').getBoundingClientRect();
+            const { left, right } = find('core-tabs-bar').getBoundingClientRect();
             const isVisible = (tab: HTMLElement): boolean => {
                 const box = tab.getBoundingClientRect();
 
@@ -217,40 +218,37 @@ describe('CoreTabsComponent', () => {
             return findAll('[role=tab]').flatMap((tab, index) => (isVisible(tab) ? [index] : []));
         };
         const getArrows = (): HTMLElement[] => findAll('core-tabs-bar > button');
+        const isCutOff = ({ clientWidth, scrollWidth }: HTMLElement): boolean => scrollWidth > clientWidth;
 
-        it.each(['ltr', 'rtl'])('turns pages of buttons (%s)', async direction => {
+        it.each(['ltr', 'rtl'])('turns pages of buttons, whose words are whole (%s)', async direction => {
             document.dir = direction;
+            const motion = vi.spyOn(CorePlatform.instance, 'prefersReducedMotion').mockReturnValue(true);
             await show({ tabs });
-            await vi.waitFor(() => expect(getVisible()).toEqual([0, 1, 2]));
-            expect(getArrows().map(arrow => getComputedStyle(arrow).visibility)).toEqual(['hidden', 'visible']);
+            await vi.waitFor(() => expect(getArrows().map(({ className }) => className)).toEqual(['core-tabs-on']));
+            expect(getVisible()).toContain(0);
+            expect(findAll('[role=tab] span').some(isCutOff)).toBe(false);
 
-            getArrows()[1].click();
-            await vi.waitFor(() => expect(getVisible()).toEqual([3, 4, 5]));
-            find('[role=tablist]').scrollLeft = direction === 'rtl' ? -10_000 : 10_000;
-            await vi.waitFor(() => expect(getArrows()[1]).toHaveProperty('disabled', true));
+            const seen = new Set(getVisible());
             await vi.waitFor(() => {
-                // As long as the buttons move, the arrows do nothing.
-                if (getVisible().includes(9)) {
-                    getArrows()[0].click();
-                }
-                expect(getVisible()).toEqual([4, 5, 6]);
+                getVisible().forEach(index => seen.add(index));
+                find('.core-tabs-on')?.click();
+                expect(getArrows().map(({ className }) => className)).toEqual(['core-tabs-back']);
             });
+            expect(getVisible()).toContain(9);
+            getVisible().forEach(index => seen.add(index));
+            expect(seen.size).toBe(10);
+
+            find('.core-tabs-back').click();
+            await vi.waitFor(() => expect(getVisible()).not.toContain(9));
             document.dir = '';
+            motion.mockRestore();
         });
 
         it('brings the open one into view, past disabled ones', async () => {
             await show({ tabs: tabs.map((tab, index) => ({ ...tab, enabled: index > 2 })), selectedIndex: 7 });
 
-            await vi.waitFor(() => expect(getVisible()).toEqual([4, 5, 6]));
+            await vi.waitFor(() => expect(getVisible()).toContain(4));
             expect(findAll('[role=tab]')[4].ariaSelected).toBe('true');
-        });
-
-        it('shows fewer of them when the page is larger', async () => {
-            document.documentElement.style.zoom = '1.2';
-            await show({ tabs });
-            await vi
-                .waitFor(() => expect(getVisible()).toEqual([0, 1]))
-                .finally(() => (document.documentElement.style.zoom = ''));
         });
     });
 });
