@@ -1,9 +1,7 @@
-import { DecimalPipe } from '@angular/common';
 import { Directive, Input, type OnChanges, type OnDestroy } from '@angular/core';
 import type { Params } from '@angular/router';
 import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
-import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
 import type { Subscription } from 'rxjs';
@@ -12,6 +10,7 @@ import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseCoverComponent } from '@core/features/course/components/course-cover/course-cover';
+import { CoreCourseProgressComponent } from '@core/features/course/components/course-progress/course-progress';
 import { CoreCourse, CoreCourseProvider } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { confirmDeletion } from '@core/features/course/services/course-helper/confirm-deletion';
@@ -32,12 +31,11 @@ import type { ListedCourseRecord } from '../services/types';
 export const COURSE_CARD_IMPORTS = [
     CoreActionDirective,
     CoreCourseCoverComponent,
+    CoreCourseProgressComponent,
     CoreFaIconDirective,
     CoreFormatTextDirective,
-    DecimalPipe,
     IonButton,
     IonIcon,
-    IonProgressBar,
     IonSpinner,
     TranslatePipe,
 ];

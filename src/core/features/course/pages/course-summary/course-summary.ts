@@ -1,4 +1,3 @@
-import { DecimalPipe } from '@angular/common';
 import { Component, Input, type OnDestroy, type OnInit } from '@angular/core';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -29,6 +28,7 @@ import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isPassingTrouble } from '@core/utils/site-refusals';
 import { isTrueOrOne } from '@core/utils/values';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
+import { CoreCourseProgressComponent } from '../../components/course-progress/course-progress';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { getCourseProgress } from '../../services/course-helper/progress';
@@ -51,12 +51,12 @@ type SummaryCourse = CourseAnyRecord &
     selector: 'core-course-summary-page',
     imports: [
         CoreCourseCoverComponent,
+        CoreCourseProgressComponent,
         CoreFormatTextDirective,
         CoreLinkDirective,
         CoreLoadedComponent,
         CoreRemindersDateComponent,
         CoreUserAvatarComponent,
-        DecimalPipe,
         LIST_PARTS,
         PAGE_PARTS,
     ],

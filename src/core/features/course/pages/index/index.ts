@@ -1,4 +1,3 @@
-import { DecimalPipe } from '@angular/common';
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import { CoreLoader } from '@core/classes/loader/loader';
@@ -21,6 +20,7 @@ import { CorePromisedValue } from '@core/utils/promised-value';
 import { nextTick } from '@core/utils/timing';
 import { getCourseOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
+import { CoreCourseProgressComponent } from '../../components/course-progress/course-progress';
 import { CONTENTS_PAGE_NAME } from '../../constants';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseOffline } from '../../services/course-offline';
@@ -49,10 +49,10 @@ interface CourseTab extends RoutedTabItem {
     imports: [
         CoreCollapsibleHeaderDirective,
         CoreCourseCoverComponent,
+        CoreCourseProgressComponent,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreTabsOutletComponent,
-        DecimalPipe,
         LIST_PARTS,
         PAGE_PARTS,
     ],
