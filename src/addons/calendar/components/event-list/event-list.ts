@@ -44,8 +44,8 @@ import type { FormattedCalendarEvent } from '../../services/types';
     `,
     styles: `
         img {
-            width: var(--core-space-3);
-            height: var(--core-space-3);
+            width: var(--core-icon-item);
+            height: var(--core-icon-item);
         }
 
         .past .name {

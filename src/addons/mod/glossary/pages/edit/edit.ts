@@ -63,7 +63,6 @@ interface EntryForm {
         PAGE_PARTS,
     ],
     templateUrl: './edit.html',
-    styleUrl: './edit.scss',
 })
 export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;

@@ -21,7 +21,7 @@ import {
                 <ion-button
                     size="small"
                     [fill]="isDone ? 'solid' : 'outline'"
-                    [color]="isDone ? 'success' : 'primary'"
+                    [class.core-done]="isDone"
                     [attr.aria-label]="
                         (isDone
                             ? 'core.course.completion_manual:aria:done'
@@ -56,6 +56,11 @@ import {
 
         :host(:empty) {
             display: none;
+        }
+
+        .core-done {
+            --background: var(--core-success-soft);
+            --color: var(--core-success);
         }
 
         .core-completion-offline {
