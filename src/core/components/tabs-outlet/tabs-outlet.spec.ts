@@ -131,7 +131,7 @@ describe('CoreTabsOutletComponent', () => {
     it('stays on the page of a tab that it was opened with', async () => {
         await open('/home/tab/files');
         await expectTab('Files', 'files');
-        expect(root.querySelector('test-tab')?.id).toBe('own');
+        await vi.waitFor(() => expect(root.querySelector('test-tab')?.id).toBe('own'));
     });
 
     it('shows the page and the header buttons of the open tab, however it was reached', async () => {
