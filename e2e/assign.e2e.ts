@@ -224,6 +224,12 @@ test('A teacher grades on the way home without a connection, and the site has ev
     await expect(list.getByText('Jonas Weber')).toBeVisible();
     await expect(list.getByText('Aiko Tanaka')).toHaveCount(0);
 
+    // What he has changed since is worth the same grade.
+    await list.getByText('Jonas Weber').click();
+    await review.getByRole('tab', { name: 'Grade' }).click();
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(list.getByText('Jonas Weber')).toHaveCount(0);
+
     // A colleague has passed on the address, without the list that it was found in.
     await app.open(`${getPath(POSTCARD)}/submission/${site.users.first({ username: 'aiko' })?.id}`);
     await expect(review.getByText('Es regnet.')).toBeVisible();

@@ -52,6 +52,9 @@ export interface GradedSubmission {
     readonly userSubmission?: AssignSubmissionRecord;
     readonly feedback?: AssignFeedbackRecord;
 
+    /** Whether the student has changed it since. Then the same grade can be given once more. */
+    readonly isChangedSinceGrading: boolean;
+
     /** Whether the student is hidden from the teacher. */
     isHidden(assign: AssignRecord): boolean;
 
@@ -105,12 +108,15 @@ export class AssignGradeEditor {
     /** @param isSubmit To send it, and not only to know whether something would be lost. */
     async hasDataToSave(isSubmit = false): Promise<boolean> {
         const { canSave, form } = this;
-        const { assign, feedback, submitId, userSubmission } = this.submission;
+        const { assign, feedback, isChangedSinceGrading, submitId, userSubmission } = this.submission;
 
         if (!canSave || !assign || !form) {
             return false;
         }
-        if ((isSubmit && (this.isWaiting || this.refusal !== undefined)) || form.hasChanged()) {
+        if (isSubmit && (this.isWaiting || this.refusal !== undefined || isChangedSinceGrading)) {
+            return true;
+        }
+        if (form.hasChanged()) {
             return true;
         }
 

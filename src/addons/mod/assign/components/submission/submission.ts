@@ -406,6 +406,16 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         );
     }
 
+    get isChangedSinceGrading(): boolean {
+        const { feedback, userSubmission } = this;
+
+        return (
+            userSubmission?.status === SUBMITTED &&
+            !!feedback?.gradeddate &&
+            feedback.gradeddate < userSubmission.timemodified
+        );
+    }
+
     get studentName(): string {
         return this.person?.userfullname || Translate.instant('addon.mod_assign.hiddenuser', { $a: this.submitId });
     }
