@@ -68,7 +68,7 @@ test.describe('On a tablet', () => {
 
     test('the person that was chosen is shown beside the list', async ({ app }) => {
         const { page } = app;
-        await app.openAs('student');
+        await app.openAs('teacher');
         await openParticipants(page);
         await expect(page.locator('page-core-user-profile')).toBeVisible();
         await getParticipant(page, 'Kwame Mensah').click();
@@ -76,5 +76,10 @@ test.describe('On a tablet', () => {
         await expect(page.getByText('Accra, Ghana')).toBeVisible();
         await expect(getParticipant(page, 'Kwame Mensah')).toHaveAttribute('aria-current', 'page');
         await app.takeScreenshot('participants-tablet');
+
+        // The reader's own grades are no list of theirs.
+        await page.getByRole('button', { name: 'Grades' }).click();
+        await expect(page.getByText('Grades of Kwame Mensah')).toBeVisible();
+        await expect(page.locator('page-core-grades-courses')).toHaveCount(0);
     });
 });
