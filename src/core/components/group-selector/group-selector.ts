@@ -34,7 +34,7 @@ import type { ActivityGroupInfo } from '@core/services/groups';
     styles: `
         :host {
             display: block;
-            padding: var(--core-space-1) var(--core-space-2);
+            padding: var(--core-space-2) var(--core-space-2) 0;
         }
 
         :host:empty {

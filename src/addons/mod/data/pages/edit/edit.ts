@@ -58,7 +58,7 @@ interface Draft {
         PAGE_PARTS,
     ],
     templateUrl: './edit.html',
-    styles: 'core-group-selector { padding-inline: 0; }',
+    styles: 'core-group-selector { padding: 0; }',
 })
 export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;

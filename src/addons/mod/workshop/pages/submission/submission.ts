@@ -9,7 +9,7 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
-import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
+import { CoreUserAvatarComponent, type UserWithAvatar } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUser } from '@core/features/user/services/user';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -87,10 +87,12 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     workshop?: WorkshopRecord;
     access?: WorkshopAccessInfo;
     submission?: ShownWorkshopSubmission;
-    author = '';
+
+    /** Nobody where nobody may know who it is. */
+    author?: UserWithAvatar;
 
     /** Who has set the grade. */
-    grader?: { id: number; name: string };
+    grader?: UserWithAvatar;
 
     /** What the user has done to the own submission last, and the site doesn't have yet. */
     rows: WorkshopSubmissionRow[] = [];
@@ -279,8 +281,8 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
         const ownAssessment = assessments.find(({ submissionid }) => submissionid === onSite?.id);
         const [author, grader, reviews] = await Promise.all([
-            getName(submission?.authorid, courseId),
-            getName(submission?.gradeoverby, courseId),
+            getPerson(submission?.authorid, courseId),
+            getPerson(submission?.gradeoverby, courseId),
             onSite ? this.readReviews(workshop, access, onSite) : undefined,
         ]);
 
@@ -292,7 +294,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             this.submission = submission;
             this.workshop = workshop;
             this.rows = rows.filter(({ action }) => (action === 'delete') === submission?.deleted);
-            this.grader = submission?.gradeoverby ? { id: submission.gradeoverby, name: grader } : undefined;
+            this.grader = grader;
             this.siteVersion = getVersion(onSite);
             this.reviews = [
                 {
@@ -335,7 +337,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             received: await Promise.all(
                 received.map(async review => ({
                     ...review,
-                    name: await getName(review.reviewerid, courseId),
+                    name: (await getPerson(review.reviewerid, courseId))?.fullname ?? '',
                     shownGrade: describePart(review.grade, grade, gradedecimals),
                 })),
             ),
@@ -367,9 +369,13 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     }
 }
 
-/** Empty where nobody may know who it is. */
-const getName = async (userId: number | null | undefined, courseId: number): Promise<string> =>
-    userId ? CoreUser.getUserFullNameWithDefault(userId, courseId) : '';
+const getPerson = async (id: number | null | undefined, courseId: number): Promise<UserWithAvatar | undefined> =>
+    id
+        ? CoreUser.getProfile(id, courseId, true).catch(() => ({
+              id,
+              fullname: Translate.instant('core.user.userwithid', { id }),
+          }))
+        : undefined;
 
 function describeGradingGrade(
     assessment: WorkshopAssessment | undefined,
