@@ -46,7 +46,12 @@ export class CoreItemDirective<Item> {
     template: `
         <core-split-view [placeholderText]="card.coreItemOf.items.length ? selectText : ''">
             <ng-content />
-            <core-loaded [by]="by" [emptyIcon]="emptyIcon" [emptyText]="emptyText">
+            <core-loaded
+                [by]="by"
+                [isEmpty]="!card.coreItemOf.items.length && !by.hasMore"
+                [emptyIcon]="emptyIcon"
+                [emptyText]="emptyText"
+            >
                 <ion-list class="core-card-list">
                     @for (item of card.coreItemOf.items; track card.coreItemOf.getSource().getItemPath(item)) {
                         <ion-item
