@@ -31,7 +31,8 @@ export async function serveApp(
 
         const files: string[] = JSON.parse(readFileSync(join(folder, FILE_LIST), 'utf8'));
         const kept = files.filter(isKept);
-        response.writeHead(kept.length ? 200 : 404).end(JSON.stringify(kept));
+        // An empty list would have browsers delete what they keep, also what a test has just told them to store.
+        response.writeHead(kept.length ? 200 : 404).end(kept.length ? JSON.stringify(kept) : '');
     });
 
     return listen(server, port);
