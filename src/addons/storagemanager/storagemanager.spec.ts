@@ -4,7 +4,9 @@ import { CoreConstants } from '@core/constants';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
+import { CoreFilepool } from '@core/services/filepool';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../testing/unit/course';
 import { render } from '../../testing/unit/render';
@@ -131,6 +133,24 @@ it('deletes also what was still being measured', async () => {
     await press(element, 'Remove stored data');
     measure.resolve();
     await vi.waitFor(() => expect(stored).toMatchObject({ 11: 0, 13: 0 }));
+});
+
+it('leaves an activity that is hidden for now on the device until the whole course is deleted there', async () => {
+    await CoreCourse.getModuleBasicInfo(14);
+    const siteId = CoreSites.getCurrentSiteId();
+    await CoreFilepool.storePackageStatus(siteId, CoreConstants.DOWNLOADED, notes.component, 14);
+    stored = { 11: 0, 12: 0, 13: 0, 14: 5 };
+    open(AddonStorageManagerCourseStoragePage);
+    await vi.waitFor(async () =>
+        expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.NOT_DOWNLOADED),
+    );
+    expect(stored[14]).toBe(5);
+
+    shown.destroy();
+    CoreCourseModulePrefetchDelegate.clearStatusCache();
+    stored[11] = 100;
+    await press(open(AddonStorageManagerCourseStoragePage), 'Remove stored data');
+    await vi.waitFor(() => expect(stored).toMatchObject({ 11: 0, 14: 0 }));
 });
 
 it.each([

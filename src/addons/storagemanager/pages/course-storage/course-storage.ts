@@ -149,6 +149,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
 
     protected async deleteForCourse(): Promise<void> {
         await this.deleteModules(this.title, this.modules);
+
+        if (this.isNothingLeft()) {
+            // With them go activities that are hidden for now: they stay while only single ones are deleted.
+            await ignoreErrors(CoreCourseHelper.removeCourseRemains(this.courseId));
+        }
     }
 
     protected async deleteForSection({ plainName, modules }: CourseStorageSection): Promise<void> {
@@ -293,14 +298,19 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         );
     }
 
-    /** A course of which nothing is on the device isn't downloaded, unless its download has just begun. */
+    /** A course of which nothing is on the device isn't downloaded. */
     private async markIfNothingIsLeft(): Promise<void> {
-        const isEmpty = this.modules.every(({ totalSize }) => totalSize === 0);
-
-        if (isEmpty && !CoreCourseHelper.getCourseDownloadPromise(this.courseId)) {
-            await ignoreErrors(CoreCourseHelper.removeCourseRemains(this.courseId));
+        if (this.isNothingLeft()) {
             await ignoreErrors(CoreCourse.setCourseStatus(this.courseId, CoreConstants.NOT_DOWNLOADED, this.siteId));
         }
+    }
+
+    /** Of what the page lists. A download that has just begun has nothing to show yet. */
+    private isNothingLeft(): boolean {
+        return (
+            this.modules.every(({ totalSize }) => totalSize === 0) &&
+            !CoreCourseHelper.getCourseDownloadPromise(this.courseId)
+        );
     }
 
     /** Shows the status of the course's download from now on. */
