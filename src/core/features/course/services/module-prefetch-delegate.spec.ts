@@ -3,6 +3,7 @@ import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreCourseModulePrefetchDelegate, type PrefetchProgress } from './module-prefetch-delegate';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
@@ -167,16 +168,18 @@ describe('downloads of modules', () => {
 
         test('Without a connection the last answer holds, but not for what was downloaded after it', async () => {
             const modules = await setModules(1, 2);
-            await store(DOWNLOADED, 1);
+            await store(DOWNLOADED, 1, 2);
             setUpdates({ 1: ['contentfiles'], 2: ['contentfiles'] });
             goOffline();
             expect(await CoreCourseModulePrefetchDelegate.getCourseUpdates(modules, 8)).toEqual({});
 
             vi.restoreAllMocks();
             await CoreCourseModulePrefetchDelegate.getCourseUpdates(modules, COURSE_ID);
-            vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 5000);
             await store(DOWNLOADING, 2);
             await store(DOWNLOADED, 2);
+            // The whole course was read before the check.
+            const readTime = CoreTimeUtils.timestamp() - 5;
+            await CoreFilepool.updatePackageDownloadTime(siteId, notes.component, 2, readTime);
             goOffline();
 
             const updates = await CoreCourseModulePrefetchDelegate.getCourseUpdates(modules, COURSE_ID);

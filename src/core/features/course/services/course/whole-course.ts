@@ -4,7 +4,7 @@ import type { CourseSectionRecord } from '../types';
 
 /** How many modules of a course are asked for one by one, within so many milliseconds. With the next one all come together. */
 const FEW = 5;
-const PERIOD = 10_000;
+export const WHOLE_COURSE_PERIOD = 10_000;
 
 interface Period {
     moduleIds: Set<number>;
@@ -31,7 +31,7 @@ export class WholeCourse {
             period = { moduleIds: new Set(), time: 0 };
             periods.set(key, period);
             // The answer for a long course is large.
-            setTimeout(() => periods.delete(key), PERIOD);
+            setTimeout(() => periods.delete(key), WHOLE_COURSE_PERIOD);
         }
         this.period = period;
     }

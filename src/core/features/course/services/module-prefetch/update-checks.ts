@@ -4,6 +4,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { ignoreErrors } from '@core/utils/promises';
+import { WHOLE_COURSE_PERIOD } from '../course/whole-course';
 import { CHECK_UPDATES_TIMES_TABLE, type CheckUpdatesTimeRow } from '../database/module-prefetch';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -94,7 +95,8 @@ export class ModuleUpdateChecks {
             // The last answer, though it was to a question about other modules.
             answer = await read({ getCacheUsingCacheKey: true, omitExpires: true });
 
-            return this.treatCheckUpdatesResult(toCheck, answer, result, lastCheck.time);
+            // What is downloaded right after it may have been read that long before.
+            return this.treatCheckUpdatesResult(toCheck, answer, result, lastCheck.time - WHOLE_COURSE_PERIOD / 1000);
         }
 
         const row: CheckUpdatesTimeRow = { courseId, time: Math.floor(site.clock.now() / 1000) };
