@@ -180,7 +180,7 @@ export class SiteRequests {
 
     /** Sites in trouble may say nothing to every question. This answer is never empty. */
     private async tellsAboutItself(): Promise<boolean> {
-        return promiseWorks(this.callSite(SITE_INFO_FUNCTION, {}, { typeExpected: 'record' }));
+        return promiseWorks(this.callSite(SITE_INFO_FUNCTION, {}, { typeExpected: 'record', reusePending: true }));
     }
 
     /** Without an answer of the site: gives a stored one in its place, or fails. */
