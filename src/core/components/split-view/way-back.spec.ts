@@ -1,5 +1,6 @@
 import { Component } from '@angular/core';
 import { provideRouter, RouteReuseStrategy } from '@angular/router';
+import { IonContent } from '@ionic/angular/ion-content';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
@@ -7,6 +8,7 @@ import { NgZone, Router } from '@core/singletons/angular';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
+import { CoreSplitViewComponent } from './split-view';
 import { makeWayBack } from './way-back';
 
 @Component({ selector: 'test-root', imports: [IonRouterOutlet], template: '<ion-router-outlet />' })
@@ -14,6 +16,13 @@ class RootComponent {}
 
 @Component({ selector: 'test-page', template: '' })
 class PageComponent {}
+
+@Component({
+    selector: 'test-list',
+    imports: [CoreSplitViewComponent, IonContent],
+    template: '<ion-content><core-split-view /></ion-content>',
+})
+class ListComponent {}
 
 @Component({ selector: 'test-form', template: '' })
 class FormComponent {
@@ -32,6 +41,14 @@ describe('the way back from a page whose work is done', () => {
             { path: 'main/home', component: PageComponent },
             { path: 'main/home/form', component: FormComponent, canDeactivate: [() => canLeave] },
             { path: 'main/courses', component: PageComponent },
+            {
+                path: 'main/list',
+                component: ListComponent,
+                children: [
+                    { path: 'item', component: PageComponent },
+                    { path: 'item/form', component: FormComponent },
+                ],
+            },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     ]);
@@ -49,6 +66,18 @@ describe('the way back from a page whose work is done', () => {
     it('leads to the page before', async () => {
         await FormComponent.newest.goBack();
         expect(CoreNavigator.getCurrentPath()).toBe('/main/home');
+    });
+
+    it.each([
+        { opened: ['item', 'item/form'], end: '/main/list/item' },
+        { opened: ['item/form'], end: '/main/list' },
+    ])('leads from $opened beside a list to $end', async ({ opened, end }) => {
+        await go('/main/list', { reset: true });
+        for (const path of opened) {
+            await go(`/main/list/${path}`);
+        }
+        await FormComponent.newest.goBack();
+        expect(CoreNavigator.getCurrentPath()).toBe(end);
     });
 
     it('waits for those who have gone elsewhere', async () => {

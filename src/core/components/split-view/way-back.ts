@@ -23,7 +23,11 @@ export function makeWayBack(): () => Promise<void> {
     });
 
     const isHere = (): boolean => !Router.currentNavigation() && CoreNavigator.isRouteActive(route);
-    const goBack = (): Promise<void> => (splitView?.outletActivated ? splitView.closeItem() : CoreNavigator.back());
+    const goBack = (): Promise<void> =>
+        // The form that an item has opened leads back to the item.
+        splitView?.outletActivated && !splitView.contentOutlet.canGoBack()
+            ? splitView.closeItem()
+            : CoreNavigator.back();
 
     return async () => {
         if (isLeft) {
