@@ -131,7 +131,8 @@ test('Answers that the site can’t tell now are replaced only by who begins ane
     const statedata = JSON.stringify({ h5p: JSON.stringify([{ chosen: 0 }, { chosen: 0 }]) });
     Object.assign(site.rows(xapiStates).all[0], { statedata });
     await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-    await expect(content.getByLabel('The reed warbler')).toBeChecked();
+    // A new frame takes the old one's place, and whoever looks into that one at the moment is cut off.
+    await expect(() => expect(content.getByLabel('The reed warbler')).toBeChecked({ timeout: 5000 })).toPass();
     expect(site.rows(xapiStates).all).toMatchObject([{ statedata }]);
 });
 

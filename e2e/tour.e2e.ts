@@ -85,7 +85,7 @@ test(
         await expect(page.getByText('A metre of peat')).toBeVisible();
         await goBack(page);
         await page.getByText('Carbon in the mud', { exact: true }).first().click();
-        await expect(page.getByText('Open the file')).toBeVisible();
+        await expect(page.getByText('Open the file', { exact: true })).toBeVisible();
         await goBack(page);
 
         await openChoice(page);
