@@ -10,6 +10,7 @@ import {
 } from '@angular/core';
 import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
 import { CorePlatform } from '@core/services/platform';
+import { restoreFocus } from '@core/services/utils/dom/page-focus';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -192,6 +193,10 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
         title.classList.add(ORIGINAL_TITLE_CLASS);
         title.ariaHidden = 'true';
+        if (document.activeElement === title) {
+            title.blur();
+            restoreFocus();
+        }
 
         let copy = title.parentElement?.querySelector<HTMLElement>(`.${FLOATING_TITLE_CLASS}`);
         if (copy?.innerHTML !== title.innerHTML) {

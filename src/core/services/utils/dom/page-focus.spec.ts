@@ -40,6 +40,19 @@ describe('restoreFocus', () => {
         expect(document.activeElement?.id).toBe(next);
     });
 
+    it('leads from a large title to the one in the bar when that is read in its place', () => {
+        page.innerHTML =
+            '<h1 id="bar">Comments</h1><button id="old"></button><h1 id="large" tabindex="-1">Comments</h1>';
+        focus('#old');
+        focus('#large');
+        const title = document.activeElement as HTMLElement;
+        title.ariaHidden = 'true';
+        title.blur();
+        restoreFocus();
+
+        expect(document.activeElement?.id).toBe('bar');
+    });
+
     it('leads to the title of a page that opens, also when it is drawn late', async () => {
         page.innerHTML = '<header class="late"><h1>Comments</h1></header><style>.late { visibility: hidden }</style>';
         (document.activeElement as HTMLElement | null)?.blur();

@@ -75,6 +75,10 @@ export function restoreFocus(): void {
         if (!isLost()) {
             return;
         }
+        if (element.ariaHidden) {
+            // A large title, whose place the one in the bar has taken since.
+            break;
+        }
         if (isVisible(element)) {
             element.focus({ preventScroll: true });
         } else if (!element.isConnected) {
@@ -184,7 +188,7 @@ function focusTitle(page: HTMLElement): void {
 
 /** The kit's elements are invisible until they are complete, and what is in them can't be focused. */
 function findTitle(page: HTMLElement): HTMLElement | undefined {
-    return [...page.querySelectorAll('h1')].find(isVisible);
+    return [...page.querySelectorAll('h1')].find(title => !title.ariaHidden && isVisible(title));
 }
 
 /** The kit's buttons and items hold the real ones inside. */
