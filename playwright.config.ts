@@ -7,8 +7,8 @@ export default defineConfig({
     outputDir: 'test-results/e2e',
     fullyParallel: true,
     forbidOnly: !!process.env.CI,
-    // A browser keeps two cores busy. With more of them each test takes longer, and all together as long.
-    workers: '50%',
+    // Tests also wait. With more of them side by side each takes longer, and all together as long.
+    workers: '75%',
     // For the trace: a test that fails once has failed.
     retries: 1,
     // Slow machines run several browsers at once.
