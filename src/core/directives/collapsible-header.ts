@@ -10,7 +10,7 @@ import {
 } from '@angular/core';
 import { CoreTabsOutletComponent } from '@core/components/tabs-outlet/tabs-outlet';
 import { CorePlatform } from '@core/services/platform';
-import { restoreFocus } from '@core/services/utils/dom/page-focus';
+import { focusTitle } from '@core/services/utils/dom/page-focus';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
@@ -193,9 +193,8 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
         title.classList.add(ORIGINAL_TITLE_CLASS);
         title.ariaHidden = 'true';
-        if (document.activeElement === title) {
-            title.blur();
-            restoreFocus();
+        if (this.page && document.activeElement === title) {
+            focusTitle(this.page);
         }
 
         let copy = title.parentElement?.querySelector<HTMLElement>(`.${FLOATING_TITLE_CLASS}`);

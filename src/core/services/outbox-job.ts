@@ -39,6 +39,9 @@ export class CoreOutboxJobService implements CronHandler {
     private readonly works: Work[] = [];
     private timer?: ReturnType<typeof setTimeout>;
 
+    /** When the next try is due, in milliseconds since the app's start. */
+    private next = Infinity;
+
     /** Until then it tries every few seconds, in milliseconds since the app's start. */
     private urgentUntil = 0;
 
@@ -95,11 +98,15 @@ export class CoreOutboxJobService implements CronHandler {
 
     /** Sends what waits in a moment, and tries again some times when that fails. */
     sendSoon(tries = 0): void {
+        const now = performance.now();
+        const isUrgent = now < this.urgentUntil;
+        const pause = isUrgent ? URGENT_PAUSE : this.pauses.at(tries);
+
         clearTimeout(this.timer);
-        if (performance.now() < this.urgentUntil) {
-            this.timer = setTimeout(() => void this.tryToSend(-1), URGENT_PAUSE);
-        } else if (tries < this.pauses.length) {
-            this.timer = setTimeout(() => void this.tryToSend(tries), this.pauses[tries]);
+        if (pause !== undefined) {
+            // A package may save something every second. That puts nothing off.
+            this.next = Math.min(this.next, now + pause);
+            this.timer = setTimeout(() => void this.tryToSend(isUrgent ? -1 : tries), this.next - now);
         }
     }
 
@@ -126,6 +133,7 @@ export class CoreOutboxJobService implements CronHandler {
 
     private async tryToSend(tries: number): Promise<void> {
         const { timer } = this;
+        this.next = Infinity;
 
         // Whatever waits is sent as soon as there is a connection again.
         if (CoreNetwork.isOnline() && !(await promiseWorks(this.sendAll())) && timer === this.timer) {

@@ -1,9 +1,12 @@
+import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { CoreFileSession } from '@core/services/file-session';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { wait } from '@core/utils/timing';
 import { useApp } from '../../../../testing/unit/app';
+import { QUIZ_COMPONENT } from '../component';
 import { AddonModQuiz } from '../services/quiz';
 import { AddonModQuizOffline } from '../services/quiz-offline';
 import type { QuizAttempt, QuizRecord } from '../services/types';
@@ -253,6 +256,22 @@ describe('the answers of a page', () => {
         other.value = 'sedge';
         expect(autoSave.hasUnsavedAnswers).toBe(true);
         expect(await send()).toEqual({ 'q1:1_answer': 'reed', 'q1:2_answer': 'sedge' });
+    });
+
+    test('A page that the site has is not kept again while the next one comes, though its files are gone', async () => {
+        const question = { slot: 1, type: 'shortanswer', html: '' } as AttemptQuestion;
+        const quiz = { id: 1, coursemodule: 3 } as QuizRecord;
+        const id = CoreQuestion.getQuestionComponentId(question, quiz.coursemodule);
+
+        CoreFileSession.setFiles(QUIZ_COMPONENT, id, [{ filename: 'photo.jpg' }]);
+        open({ quiz, questions: [question] });
+        type('reed');
+        screen.inert = true;
+        await autoSave.sendPage(quiz, [question], async () => undefined);
+        CoreFileSession.clearFiles(QUIZ_COMPONENT, id);
+        await vi.advanceTimersByTimeAsync(6000);
+
+        expect(log).toEqual([[0, 'device', 'reed']]);
     });
 
     test('A screen that was left saves and says nothing more', async () => {

@@ -114,10 +114,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
                     this.previousAnswers = this.keptAnswers = this.read(page);
                 }
             }, FIRST_CHECK);
-            this.checkChangesInterval = setInterval(
-                () => this.checkChanges(),
-                CoreAttemptAutoSave.CHECK_CHANGES_INTERVAL,
-            );
+            this.checkChangesInterval = setInterval(() => this.look(), CoreAttemptAutoSave.CHECK_CHANGES_INTERVAL);
             // Hidden pages are closed without a word, and their timers are late.
             document.addEventListener('visibilitychange', () => this.visibilityChanged(), { signal });
             window.addEventListener('pagehide', () => this.checkChanges(), { signal });
@@ -214,7 +211,17 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
     private touch(): void {
         this.isTouched = true;
         clearTimeout(this.pause);
-        this.pause = NgZone.runOutsideAngular(() => setTimeout(() => this.checkChanges(), PAUSE));
+        this.pause = NgZone.runOutsideAngular(() => setTimeout(() => this.look(), PAUSE));
+    }
+
+    /**
+     * While the screen sends the page and reads the next one, nobody can write. The form has let go of its files by then, which
+     * is no change.
+     */
+    private look(): void {
+        if (!this.element.inert) {
+            this.checkChanges();
+        }
     }
 
     /** A lid that is closed may stay so until the time is up, when the site takes no more answers. */

@@ -48,7 +48,7 @@ export class KeyboardMock extends CoreKeyboard {
         const isTyping = TOUCH.matches && !!document.activeElement?.matches('input, textarea, [contenteditable]');
 
         // Without a keyboard, or turned, the window has a new height of its own.
-        if (!isTyping || innerWidth !== this.room.width) {
+        if (!isTyping || innerWidth !== this.room.width || innerHeight > this.room.height) {
             this.room = { width: innerWidth, height: innerHeight };
         }
         const height = this.room.height - innerHeight;

@@ -10,10 +10,11 @@ describe('what lies above a page', () => {
             backdropDismiss: !marks.includes('locked'),
             dismiss: () => dismissed.push(name),
         });
-        overlay.className = 'overlay';
         overlay.innerHTML = '<button class="core-modal-close"></button>';
         overlay.querySelector('button')!.onclick = () => dismissed.push(`button of ${name}`);
         document.body.append(overlay);
+        // Where other tests have brought the screen kit's elements, they begin hidden.
+        overlay.className = 'overlay';
     }
 
     beforeAll(closeOverlaysOnEscape);

@@ -166,7 +166,8 @@ function findTarget(element?: Element | null): HTMLElement | undefined {
 
 const isVisible = (element: HTMLElement): boolean => element.checkVisibility({ visibilityProperty: true });
 
-function focusTitle(page: HTMLElement): void {
+/** Leads to the title that screen readers read, once it is there. */
+export function focusTitle(page: HTMLElement): void {
     const title = findTitle(page);
     const target = title ?? page;
     target.tabIndex = -1;
