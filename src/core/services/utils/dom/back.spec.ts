@@ -1,4 +1,4 @@
-import { closeOverlaysOnEscape, leaveOverlayOnBack } from './back';
+import { closeBelowNotice, leaveOverlayOnBack } from './back';
 
 describe('what lies above a page', () => {
     const dismissed: string[] = [];
@@ -10,14 +10,12 @@ describe('what lies above a page', () => {
             backdropDismiss: !marks.includes('locked'),
             dismiss: () => dismissed.push(name),
         });
+        overlay.className = 'overlay';
         overlay.innerHTML = '<button class="core-modal-close"></button>';
         overlay.querySelector('button')!.onclick = () => dismissed.push(`button of ${name}`);
         document.body.append(overlay);
-        // Where other tests have brought the screen kit's elements, they begin hidden.
-        overlay.className = 'overlay';
     }
 
-    beforeAll(closeOverlaysOnEscape);
     afterEach(() => {
         document.querySelectorAll('.overlay').forEach(overlay => overlay.remove());
         dismissed.length = 0;
@@ -54,7 +52,7 @@ describe('what lies above a page', () => {
         { shown: ['ion-toast', 'ion-modal'], closes: [] },
     ])('closes, of $shown, $closes by the Escape key', ({ shown, closes }) => {
         shown.forEach(show);
-        ['a', 'Escape'].forEach(key => document.dispatchEvent(new KeyboardEvent('keydown', { key })));
+        ['a', 'Escape'].forEach(key => closeBelowNotice(new KeyboardEvent('keydown', { key })));
 
         expect(dismissed).toEqual(closes);
     });

@@ -40,11 +40,13 @@ export function closeOverlaysOnBack(): void {
 
 /** Has the Escape key close a dialog also below a notice. The screen kit tries to close the notice, which can't be closed that way. */
 export function closeOverlaysOnEscape(): void {
-    document.addEventListener('keydown', ({ key }) => {
-        const overlay = key === 'Escape' && isNoticeOnTop() ? getTopOverlay() : undefined;
+    document.addEventListener('keydown', closeBelowNotice);
+}
 
-        if (overlay?.backdropDismiss) {
-            void overlay.dismiss(undefined, 'backdrop');
-        }
-    });
+export function closeBelowNotice({ key }: KeyboardEvent): void {
+    const overlay = key === 'Escape' && isNoticeOnTop() ? getTopOverlay() : undefined;
+
+    if (overlay?.backdropDismiss) {
+        void overlay.dismiss(undefined, 'backdrop');
+    }
 }
