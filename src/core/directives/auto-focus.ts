@@ -15,7 +15,8 @@ export class CoreAutoFocusDirective implements AfterViewInit {
             return;
         }
 
+        const { activeElement } = document;
         await CoreDom.waitToBeInDOM(this.element);
-        await CoreDomUtils.focusElement(this.element);
+        await CoreDomUtils.focusElement(this.element, activeElement);
     }
 }

@@ -543,8 +543,8 @@ export class CoreDomUtilsProvider {
 
     // Focus and waiting.
 
-    focusElement(element?: HTMLElement): Promise<void> {
-        return waiting.focusElement(element);
+    focusElement(element?: HTMLElement, focused?: Element | null): Promise<void> {
+        return waiting.focusElement(element, focused);
     }
 
     supportsInputKeyboard(element: HTMLElement): boolean {

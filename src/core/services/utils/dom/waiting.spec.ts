@@ -32,6 +32,19 @@ describe('focusing', () => {
         vi.restoreAllMocks();
     });
 
+    it('leaves whoever has begun to write in another field meanwhile', async () => {
+        document.body.insertAdjacentHTML('beforeend', '<p><input id="name"><input id="password"></p>');
+        const [name, password] = document.querySelectorAll<HTMLInputElement>('p > input');
+        const focusing = waiting.focusElement(name);
+        password.focus();
+        await focusing;
+        expect(document.activeElement).toBe(password);
+
+        await waiting.focusElement(name);
+        expect(document.activeElement).toBe(name);
+        name.parentElement!.remove();
+    });
+
     it('fails for what has no focus, and gives up on what refuses it', async () => {
         await expect(waiting.focusElement(undefined)).rejects.toThrow('Element to focus cannot be focused');
         expect((await focus('<button disabled>x</button>'))?.tagName).toBe('BODY');

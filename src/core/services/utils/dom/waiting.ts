@@ -36,8 +36,13 @@ export function supportsInputKeyboard(element: HTMLElement): boolean {
         : element instanceof HTMLTextAreaElement || element.isContentEditable;
 }
 
-/** Gives the focus to an element, or to the field inside a control of the screen kit, once no dialog lies above it. */
-export async function focusElement(element?: Focusable): Promise<void> {
+/**
+ * Gives the focus to an element, or to the field inside a control of the screen kit, once no dialog lies above it. Whoever has
+ * begun to write in another field meanwhile stays there.
+ *
+ * @param focused What had the focus when that was decided.
+ */
+export async function focusElement(element?: Focusable, focused = document.activeElement): Promise<void> {
     let target: HTMLElement | undefined = element;
 
     if (element?.getInputElement) {
@@ -51,6 +56,10 @@ export async function focusElement(element?: Focusable): Promise<void> {
 
     for (let attempt = 0; attempt < ATTEMPTS && document.activeElement !== target; attempt++) {
         await untilUncovered(target);
+        const { activeElement } = document;
+        if (activeElement && activeElement !== focused && supportsInputKeyboard(activeElement as HTMLElement)) {
+            return;
+        }
         target.focus();
 
         if (document.activeElement === target) {
