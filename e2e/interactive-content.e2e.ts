@@ -65,7 +65,8 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     const words = '50 % "flood" & #1 + ü <b>';
     Object.assign(site.rows(h5pActivities).get(3), { completion: { grade: true }, grade: 10 });
 
-    await app.openAs('student', getAddress(3));
+    await app.signIn();
+    await app.open(getAddress(3));
     await answer.fill(words);
     const video = findContent(app).locator('video');
     await video.evaluate((film: HTMLVideoElement) => Object.assign(film, { loop: true }).play());
