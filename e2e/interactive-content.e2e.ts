@@ -87,8 +87,8 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     await page.getByRole('button', { name: 'Download', exact: true }).click();
     await expect(page.getByRole('button', { name: 'Downloaded' })).toBeVisible();
     await page.getByRole('button', { name: 'Close' }).click();
-    // The site tells in seconds what is newer than a download.
-    await app.untilStored(1000);
+    // The site tells in seconds what is newer than a download, and the app's idea of its time may be ahead by one or two.
+    await app.untilStored(3000);
     await answer.fill('flood');
     await findContent(app).getByRole('button', { name: 'Check' }).click();
     await expect(page.getByText('Done: Receive a grade')).toBeVisible();
