@@ -300,14 +300,20 @@ describe('Drafts', () => {
         const opening = open('<p>old</p>');
         const area = document.querySelector<HTMLElement>('[role="textbox"]')!;
         area.focus();
+        for (const key of 'even newex') {
+            area.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+        }
+        for (const key of ['Backspace', 'r', ' ', 'Shift']) {
+            area.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+        }
         while (!area.isContentEditable) {
             await nextTask();
         }
-        document.execCommand('insertText', false, 'newer ');
+        document.execCommand('insertText', false, 'words, ');
 
         const { control, element } = await opening;
         await vi.waitFor(() => expect(element.textContent).toContain('is back'));
-        expect(control.value).toBe('<p>newer new old</p>');
+        expect(control.value).toBe('<p>even newer words, new old</p>');
     });
 
     it('ask nothing when the page gives the same words, which the site has refused', async () => {

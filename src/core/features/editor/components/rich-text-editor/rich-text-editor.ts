@@ -110,6 +110,9 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** Not before the draft is there, which would take the place of what is typed. */
     private isReady = false;
 
+    /** What was typed on a keyboard until then. */
+    private earlyText = '';
+
     /** What the area holds, as the form would send it. */
     private areaHtml = '';
     private draft?: EditorDraft;
@@ -166,6 +169,9 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             this.changeDetector.detectChanges();
             // Whoever has tapped there already finds the caret.
             editor.fireEvent('focus');
+            if (this.earlyText && this.isEditable) {
+                editor.insertPlainText(this.earlyText, false);
+            }
         }
         this.setReady();
     }
@@ -214,6 +220,12 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     }
 
     protected onKeyDown(event: KeyboardEvent): void {
+        if (!this.isReady) {
+            this.keepEarlyKey(event);
+
+            return;
+        }
+
         const command = findShortcut(event);
         if (command) {
             this.stopBubble(event);
@@ -318,6 +330,23 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.control?.markAsDirty();
         this.contentChanged.emit(value);
         this.draft?.saveSoon();
+    }
+
+    private keepEarlyKey(event: KeyboardEvent): void {
+        const { key, ctrlKey, metaKey, altKey } = event;
+
+        // Some keyboards need Ctrl and Alt together for letters such as "@".
+        if (key === 'Backspace') {
+            this.earlyText = this.earlyText.slice(0, -1);
+        } else if (key === 'Enter') {
+            this.earlyText += '\n';
+        } else if ([...key].length === 1 && !metaKey && ctrlKey === altKey) {
+            this.earlyText += key;
+        } else {
+            return;
+        }
+        // A space would scroll the page.
+        this.stopBubble(event);
     }
 
     private showPictures(): void {
