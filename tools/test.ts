@@ -25,13 +25,8 @@ const RESULTS = join(ROOT, 'test-results');
 
 /** They go side by side: none of them keeps the machine busy alone. The build is what the end-to-end tests need later. */
 const SIDE_BY_SIDE: Step[] = [
-    {
-        name: 'Code style',
-        commands: [
-            ['eslint', '.'],
-            ['prettier', '--check', '--log-level=warn', '.'],
-        ],
-    },
+    { name: 'Code style', commands: [['eslint', '.']] },
+    { name: 'Format', commands: [['prettier', '--check', '--log-level=warn', '.']] },
     {
         name: 'Types',
         commands: [
@@ -98,6 +93,9 @@ const END_TO_END: Step = {
 };
 
 const total = { passed: 0, failed: 0, skipped: 0 };
+
+// One step looks at all types. The bundler need not do so again, for the app and for its tests.
+process.env.NG_BUILD_TYPE_CHECK = '0';
 
 rmSync(RESULTS, { recursive: true, force: true });
 mkdirSync(RESULTS);
