@@ -9,16 +9,17 @@ test('What people have written is there again when the app was closed in the mid
     app,
     site,
 }) => {
+    const path = '/main/home/mod_forum/2/9002';
     const openForm = async (page: Page): Promise<Locator> => {
-        await page.goto('/main/home/mod_forum/2/9002');
         await page.getByRole('button', { name: 'Start a discussion' }).click();
 
         return page.locator('page-addon-mod-forum-new-discussion');
     };
     const { page } = app;
-    await app.openAs('student');
+    await app.openAs('student', path);
     const form = await openForm(page);
-    await form.getByRole('textbox', { name: 'Write something' }).click();
+    // The editor comes a moment later than the page.
+    await form.locator('[contenteditable="true"]').click();
     await page.keyboard.type('I saw ');
     await form.getByRole('button', { name: 'Bold' }).click();
     await page.keyboard.type('two');
@@ -35,6 +36,7 @@ test('What people have written is there again when the app was closed in the mid
     await page.close();
 
     const nextPage = await page.context().newPage();
+    await nextPage.goto(path);
     const nextForm = await openForm(nextPage);
     await expect(nextForm.getByRole('listitem')).toHaveText(['a coot', 'a heron']);
     await nextForm.getByRole('textbox', { name: 'Subject' }).fill('Two birds');

@@ -1,17 +1,17 @@
-import type { Page } from '@playwright/test';
 import { quizzes } from '../demo-site/content/activities/quiz';
 import { getModuleId } from '../demo-site/kit/activities';
 import { attempts, finishAttempt, startAttempt } from '../demo-site/kit/quizzes/attempts';
 import type { RunningSite } from '../demo-site/server';
+import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
 const EXAM = 12;
 const WIND = 13;
 const WALK = 15;
 
-const startQuiz = async (page: Page, id: number): Promise<void> => {
-    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
-    await page.getByRole('button', { name: 'Start the quiz' }).click();
+const startQuiz = async (app: App, id: number): Promise<void> => {
+    await app.openAs('student', `/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
+    await app.page.getByRole('button', { name: 'Start the quiz' }).click();
 };
 
 /** How far an attempt is on the site, and its first answers there. */
@@ -30,8 +30,7 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
 
     Object.assign(site.rows(quizzes).get(EXAM), { timelimit: 45 });
     await page.clock.install({ time: Date.now() });
-    await app.openAs('student');
-    await startQuiz(page, EXAM);
+    await startQuiz(app, EXAM);
     await page.locator('ion-modal').getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
     await player.getByRole('radio', { name: 'Its drops are so small' }).check();
@@ -58,8 +57,7 @@ test('Who can’t go back in a quiz goes on when the next page has failed', asyn
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    await app.openAs('student');
-    await startQuiz(page, WIND);
+    await startQuiz(app, WIND);
     await player.getByRole('radio', { name: 'True' }).check();
     site.faults.set('mod_quiz_get_attempt_data', { status: 500 });
     await player.getByRole('button', { name: 'Next' }).click();
@@ -83,8 +81,7 @@ test('A phone that is a month ahead leaves all the time for an exam, and what th
 
     Object.assign(quiz, { password: '', preferredbehaviour: 'immediatefeedback', autosaveperiod: 3 });
     await page.clock.install({ time: Date.now() + 30 * 86_400_000 });
-    await app.openAs('student');
-    await startQuiz(page, EXAM);
+    await startQuiz(app, EXAM);
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
     await expect(player.getByText(/^00:19:/)).toBeVisible();
 
@@ -151,8 +148,7 @@ test('Who looks elsewhere at the end of an attempt finds no old summary, and can
 
     // Where the menu stays beside the attempt.
     await page.setViewportSize({ width: 1200, height: 800 });
-    await app.openAs('student');
-    await startQuiz(page, WIND);
+    await startQuiz(app, WIND);
     await openSummary();
     await expect(handIn).toBeVisible();
     site.faults.set('mod_quiz_get_user_attempts', { status: 503 });
@@ -188,8 +184,7 @@ test('An exam goes on after a question could not be opened, and when the teacher
     const quiz = site.rows(quizzes).get(EXAM);
 
     quiz.password = '';
-    await app.openAs('student');
-    await startQuiz(page, EXAM);
+    await startQuiz(app, EXAM);
     await form.getByRole('button', { name: 'Start attempt' }).click();
     await player.getByRole('radio', { name: 'Its drops are so small' }).check();
     await player.getByRole('textbox').fill('Air pressure');
@@ -217,8 +212,7 @@ test('A picture that is gone keeps nobody from a quiz that can be downloaded', a
     const player = page.locator('page-addon-mod-quiz-player');
 
     site.rows(quizzes).get(WALK).pages![0][1].text += '<img src="@@PLUGINFILE@@/gone.png" alt="The sky">';
-    await app.openAs('student');
-    await startQuiz(page, WALK);
+    await startQuiz(app, WALK);
     await player.getByRole('radio', { name: 'All of it' }).check();
     await player.getByRole('button', { name: 'Next' }).click();
     await player.getByRole('textbox').first().fill('From the west');

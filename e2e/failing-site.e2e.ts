@@ -10,7 +10,6 @@ const SCREENS = `
     notifications/list messages/group-conversations messages/contacts messages/discussion/1 messages/discussion/user/14
     calendar/day calendar/event/1 private/root reportbuilder tag/search comments/course/2/block_comments/0
     mod_forum/2/9002 mod_forum/2/9002/1 mod_quiz/3/${getModuleId('quiz', 12)}/review/1 mod_chat/2/4001
-    mod_bigbluebuttonbn/2/2001
 `.match(/\S+/g)!;
 
 test('A site that is down is taken for an empty one nowhere, and can be asked again everywhere', async ({
@@ -20,17 +19,22 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
     const { page } = app;
     const box = page.locator('core-empty-box').filter({ visible: true });
     const again = page.locator('ion-button', { hasText: 'Try again' }).filter({ visible: true });
-    await app.openAs('student');
-
-    site.faults.set('*', { status: 503 });
-    for (const screen of SCREENS) {
-        await app.open(`/main/home/${screen}`);
+    const expectFailure = async (screen: string): Promise<void> => {
         await expect.soft(again.first(), screen).toBeInViewport({ timeout: 10_000 });
         await expect.soft(box.filter({ hasNotText: 'Try again' }), screen).toHaveCount(0);
         await expect.soft(page.getByRole('alertdialog'), screen).toHaveCount(0);
         expect.soft(page.url(), 'the address stays').toContain(screen);
+    };
+    await app.openAs('student');
+
+    site.faults.set('*', { status: 503 });
+    for (const screen of SCREENS) {
+        await app.visit(`/main/home/${screen}`, () => expectFailure(screen));
     }
 
+    // The app begins there.
+    await app.open('/main/home/mod_bigbluebuttonbn/2/2001');
+    await expectFailure('mod_bigbluebuttonbn/2/2001');
     site.faults.clear();
     await again.click();
     await expect(page.getByRole('button', { name: 'Join' })).toBeVisible();
@@ -51,8 +55,9 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         [`mod_lti/7/${getModuleId('lti', 1)}`, 'mod_lti_get_ltis_by_courses', 'Open the tool'],
     ]) {
         site.faults.set(missing, { status: 500 });
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), missing).toBeVisible();
+        await app.visit(`/main/home/${screen}`, () =>
+            expect.soft(page.getByText(seen).filter({ visible: true }).first(), missing).toBeVisible(),
+        );
         site.faults.clear();
     }
 });
@@ -60,10 +65,9 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
 test('Who can’t read the grade can read what was handed in, and asks again for the rest', async ({ app, site }) => {
     const { page } = app;
     const student = site.users.first({ username: 'aiko' })!;
-    await app.openAs('teacher');
 
     site.faults.set('core_course_get_course_module', { status: 500 });
-    await app.open(`/main/home/mod_assign/7/${getModuleId('assign', 21)}/submission/${student.id}`);
+    await app.openAs('teacher', `/main/home/mod_assign/7/${getModuleId('assign', 21)}/submission/${student.id}`);
     await expect(page.getByText('Es regnet')).toBeVisible();
     await page.getByRole('tab', { name: 'Grade' }).click();
     await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
@@ -97,37 +101,42 @@ test('What is shown stays when it cannot be read again, which is said, and is th
     await app.openAs('student');
 
     for (const [screen, main, seen] of LOADED) {
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(find(seen), screen).toBeVisible();
+        await app.visit(`/main/home/${screen}`, async () => {
+            await expect.soft(find(seen), screen).toBeVisible();
 
-        site.faults.set('*', { status: 500 });
-        await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
-        await expect.soft(notice, screen).toBeVisible();
-        await expect.soft(find(seen), screen).toBeVisible();
+            site.faults.set('*', { status: 500 });
+            await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
+            await expect.soft(notice, screen).toBeVisible();
+            await expect.soft(find(seen), screen).toBeVisible();
 
-        site.faults.clear();
-        site.calls = [];
-        await page.getByRole('button', { name: 'Try again' }).click();
-        await expect.soft(notice, screen).toHaveCount(0);
-        await expect.soft(find(seen), screen).toBeVisible();
-        expect
-            .soft(
-                site.calls.map(({ name }) => name),
-                screen,
-            )
-            .toContain(main);
+            site.faults.clear();
+            site.calls = [];
+            await page.getByRole('button', { name: 'Try again' }).click();
+            await expect.soft(notice, screen).toHaveCount(0);
+            await expect.soft(find(seen), screen).toBeVisible();
+            expect
+                .soft(
+                    site.calls.map(({ name }) => name),
+                    screen,
+                )
+                .toContain(main);
+        });
     }
 
+    // Only what is on the device outlives a new start.
     await app.setOffline(true);
+    await app.open();
     for (const [screen, , seen] of LOADED) {
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(find(seen), screen).toBeVisible();
+        await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible());
     }
     // What nobody has seen is not there, which is said.
-    for (const screen of ['courses/list?mode=all', 'course/6', 'user/profile?userId=4']) {
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(page.locator('ion-button', { hasText: 'Try again' }).first(), screen).toBeInViewport();
+    const expectFailure = (screen: string): Promise<void> =>
+        expect.soft(page.locator('ion-button', { hasText: 'Try again' }).last(), screen).toBeInViewport();
+    for (const screen of ['courses/list?mode=all', 'course/6']) {
+        await app.visit(`/main/home/${screen}`, () => expectFailure(screen));
     }
+    await app.open('/main/home/user/profile?userId=4');
+    await expectFailure('user/profile?userId=4');
 
     // Whoever waits there needs not tap.
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
@@ -146,14 +155,13 @@ test('A site that answers with nothing takes nothing away, and is asked by whoev
 
     for (const [screen, main, seen] of LOADED.filter(([, name]) => /get_contents|monthly_view/.test(name))) {
         const text = page.getByText(seen).filter({ visible: true }).first();
-        await app.open(`/main/home/${screen}`);
-        await expect(text).toBeVisible();
-
-        site.faults.set(main, { empty: true });
-        await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
-        await expect.soft(notice, screen).toBeVisible();
-        await app.open(`/main/home/${screen}`);
-        await expect.soft(text, screen).toBeVisible();
+        await app.visit(`/main/home/${screen}`, async () => {
+            await expect(text).toBeVisible();
+            site.faults.set(main, { empty: true });
+            await page.locator('ion-refresher').last().dispatchEvent('ionRefresh');
+            await expect.soft(notice, screen).toBeVisible();
+        });
+        await app.visit(`/main/home/${screen}`, () => expect.soft(text, screen).toBeVisible());
         site.faults.clear();
     }
 
@@ -184,8 +192,9 @@ test('Courses are there also when the site never told what is secondary about th
         ['home/course/2/summary', 'Open course'],
         ['home/course/2', 'Water and soil'],
     ]) {
-        await app.open(`/main/${path}`);
-        await expect.soft(page.getByText(seen).filter({ visible: true }).first(), path).toBeVisible();
+        await app.visit(`/main/${path}`, () =>
+            expect.soft(page.getByText(seen).filter({ visible: true }).first(), path).toBeVisible(),
+        );
     }
 });
 
@@ -199,13 +208,15 @@ test('The newest search is shown, however late the answer to an older one', asyn
 
     const newest = new CorePromisedValue<void>();
     site.faults.set('core_course_search_courses', { until: newest, times: 1 });
-    const late = page.waitForResponse(answer => !!answer.request().postData()?.includes('Photography'));
+    const first = page.waitForRequest(request => !!request.postData()?.includes('Photography'));
     await search('Photography');
+    // Two questions in the same moment would travel as one.
+    const late = await first;
     await expect(page.getByText('Searching').filter({ visible: true })).toBeVisible();
     await search('Wetland');
     await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
     newest.resolve();
-    await late;
+    await late.response();
     await expect(page.getByText('Wetland Ecology').filter({ visible: true })).toBeVisible();
     await expect(page.getByText('Photography Circle')).toHaveCount(0);
 });

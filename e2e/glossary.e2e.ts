@@ -132,7 +132,7 @@ test.describe('On a tablet', () => {
         await expect(page.locator('page-addon-mod-glossary-entry').getByText('Peat, water')).toBeVisible();
         await expect(page.locator('ion-item', { hasText: 'Reed' })).toHaveCount(0);
 
-        await app.open('/main/home/mod_glossary/10/10002');
+        await app.go('/main/home/mod_glossary/10/10002');
         await expect(page.locator('addon-mod-glossary-index ion-item').nth(20)).toBeAttached();
         await app.takeScreenshot('glossary-tablet');
     });

@@ -65,8 +65,8 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     const words = '50 % "flood" & #1 + ü <b>';
     Object.assign(site.rows(h5pActivities).get(3), { completion: { grade: true }, grade: 10 });
 
-    await app.signIn();
     await app.open(getAddress(3));
+    await app.fillSignIn('student');
     await answer.fill(words);
     const video = findContent(app).locator('video');
     await video.evaluate((film: HTMLVideoElement) => Object.assign(film, { loop: true }).play());
@@ -167,8 +167,8 @@ test('Contents share their libraries, and the newest patch plays in all of them'
 
 test('Where no package may be kept, the site plays it, and gets the results', async ({ app, site }) => {
     site.config['tool_mobile_disabledfeatures'] = 'NoDelegate_H5POffline';
-    await app.signIn();
     await app.open(getAddress(1));
+    await app.fillSignIn('student');
     const content = app.page.frameLocator('core-iframe iframe');
     await content.getByLabel('The bittern').check();
     await content.getByRole('button', { name: 'Finish' }).click();

@@ -5,7 +5,6 @@ import { expect, test } from './kit/test';
 
 /** Lists and forms that share their width with pictures, buttons and numbers. */
 const SCREENS = [
-    ['home/dashboard', 'Wetland Ecology'],
     ['home/grades', '80.87'],
     ['home/course/2', 'Why mud remembers'],
     ['home/course/2/grades', '80.87'],
@@ -22,18 +21,21 @@ test.describe('On the smallest phone', () => {
 
     test('letters of twice the size part no word and leave no screen', async ({ app }) => {
         const { page } = app;
-        await app.openAs('student');
+        const look = async ([screen, text]: string[]): Promise<void> => {
+            await expect(page.getByText(text).filter({ visible: true }).first()).toBeVisible();
+            await expect(async () => expect(await page.evaluate(findPartedWords), screen).toEqual([])).toPass({
+                timeout: 10_000,
+            });
+        };
         // As browsers and their add-ons do, which the width in media queries doesn't tell.
         await page.addInitScript(() =>
             document.addEventListener('DOMContentLoaded', () => (document.documentElement.style.fontSize = '200%')),
         );
 
-        for (const [screen, text] of SCREENS) {
-            await app.open(`/main/${screen}`);
-            await expect(page.getByText(text).filter({ visible: true }).first()).toBeVisible();
-            await expect(async () => expect(await page.evaluate(findPartedWords), screen).toEqual([])).toPass({
-                timeout: 10_000,
-            });
+        await app.openAs('student');
+        await look(['home/dashboard', 'Wetland Ecology']);
+        for (const screen of SCREENS) {
+            await app.visit(`/main/${screen[0]}`, () => look(screen));
         }
     });
 });

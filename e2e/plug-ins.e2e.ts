@@ -99,19 +99,20 @@ test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) 
     await page.reload();
     await expect(page.getByText('Boots are by the door.')).toBeVisible();
 
+    await app.visit('/main/home/course/8', async () => {
+        await expect(page.getByText(/A shelf with \d boards/)).toBeVisible();
+        await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
+        await expect(page.getByText('Start the axis at zero')).toBeVisible();
+        await app.takeScreenshot('plug-in-format');
+    });
+    await app.visit('/main/home/user/about?userId=2', async () => {
+        await expect(page.getByText('Colour of boots')).toBeVisible();
+        await expect(page.getByText('● green')).toBeVisible();
+    });
+
     await app.open(`/main/home/course/${COURSES.wetlands}/summary`);
     await page.getByRole('button', { name: 'Boot size' }).click();
     await expect(page.getByText('Everybody gets a pair that fits.')).toBeVisible();
-
-    await app.open('/main/home/course/8');
-    await expect(page.getByText(/A shelf with \d boards/)).toBeVisible();
-    await expect(page.getByRole('tab', { name: 'Boots', exact: true })).toHaveCount(0);
-    await expect(page.getByText('Start the axis at zero')).toBeVisible();
-    await app.takeScreenshot('plug-in-format');
-
-    await app.open('/main/home/user/about?userId=2');
-    await expect(page.getByText('Colour of boots')).toBeVisible();
-    await expect(page.getByText('● green')).toBeVisible();
 
     await app.open('/main/home/preferences');
     await page.getByText('Boot size').click();
@@ -192,7 +193,7 @@ test('What plug-ins ask for goes with answers and submissions, also without a co
             .map(({ slots }) => slots[0].steps.at(-1)?.response);
     await expect.poll(getAnswers).toMatchObject([{ answer: 'fish', '-source': 'In a "book"' }]);
 
-    await app.open('/main/home/mod_assign/2/1900');
+    await app.go('/main/home/mod_assign/2/1900');
     await app.setOffline(true);
     await page.getByRole('button', { name: 'submission' }).click();
     await page.getByRole('textbox', { name: 'Where were you?' }).fill('In the reeds');

@@ -42,7 +42,7 @@ test('A learner sees what is done and what is left, also without a connection', 
     await app.expectAccessible();
     await goBack(2);
 
-    await page.goto(`/main/home/course/${COURSES.wetlands}/summary`);
+    await app.go(`/main/home/course/${COURSES.wetlands}/summary`);
     await page.getByRole('button', { name: 'Completion' }).click();
     const completion = page.locator('page-addon-course-completion-report');
     await expect(completion.getByText('3 of 6 done')).toBeVisible();
@@ -56,7 +56,7 @@ test('A learner sees what is done and what is left, also without a connection', 
     await app.setOffline(true);
     await page.reload();
     await expect(completion.getByText('4 of 6 done')).toBeVisible();
-    await page.goto('/main/home/competency/1/competencies/2');
+    await app.go('/main/home/competency/1/competencies/2');
     await expect(page.getByText('By shape, by call')).toBeVisible();
     await app.setOffline(false);
 

@@ -1,4 +1,3 @@
-import type { Page } from '@playwright/test';
 import { quizzes } from '../demo-site/content/activities/quiz';
 import { getModuleId } from '../demo-site/kit/activities';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
@@ -8,8 +7,7 @@ import { expect, test } from './kit/test';
 const EXAM = 12;
 const WALK = 15;
 
-const openQuiz = (page: Page, id: number): Promise<unknown> =>
-    page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', id)}`);
+const getAddress = (id: number): string => `/main/home/mod_quiz/3/${getModuleId('quiz', id)}`;
 
 /** How far an attempt is on the site, and its answers there, question by question. */
 const getAttempts = (site: RunningSite, quiz: number): [string, ...unknown[]][] =>
@@ -22,8 +20,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     app,
     site,
 }) => {
-    await app.openAs('student');
-    await openQuiz(app.page, EXAM);
+    await app.openAs('student', getAddress(EXAM));
     await app.page.getByRole('button', { name: 'Start the quiz' }).click();
     const form = app.page.locator('ion-modal');
     await form.getByRole('textbox', { name: 'Quiz password' }).fill('cumulus');
@@ -39,7 +36,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
 
     const page = await app.page.context().newPage();
     const player = page.locator('page-addon-mod-quiz-player');
-    await openQuiz(page, EXAM);
+    await page.goto(getAddress(EXAM));
     await page.getByRole('button', { name: 'Continue your attempt' }).click();
     await expect(player.getByRole('radio', { name: 'Its drops are so small' })).toBeChecked();
     await expect(player.getByRole('textbox')).toHaveValue('Air pressure');
@@ -65,7 +62,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
     // Each attempt is one of few: an address begins none.
-    await page.goto(`/main/home/mod_quiz/3/${getModuleId('quiz', EXAM)}/player`);
+    await page.goto(`${getAddress(EXAM)}/player`);
     await expect(player.getByText('No attempt is in progress.')).toBeVisible();
     expect(getAttempts(site, EXAM)).toEqual([
         ['finished', '0', 'Air pressure', '<p>Rain, because the wind has turned.</p>', '1'],
@@ -76,8 +73,7 @@ test('A quiz that was downloaded is answered outside, and handed in there @long'
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
 
-    await app.openAs('student');
-    await openQuiz(page, WALK);
+    await app.openAs('student', getAddress(WALK));
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await expect(player.getByText('Stand still for a minute')).toBeVisible();
     await app.setOffline(true);
@@ -114,8 +110,7 @@ test('When the time is up without a connection, what was typed until then is on 
 
     Object.assign(site.rows(quizzes).get(WALK), { timelimit: 600 });
     await page.clock.install({ time: Date.now() });
-    await app.openAs('student');
-    await openQuiz(page, WALK);
+    await app.openAs('student', getAddress(WALK));
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await page.locator('ion-modal').getByRole('button', { name: 'Download' }).click();
     await expect(player.getByText('Time left', { exact: true })).toBeVisible();
@@ -134,8 +129,7 @@ test('When the time is up without a connection, what was typed until then is on 
 test('A second window of the app costs nobody the files of an exam', async ({ app, context, site }) => {
     const { page } = app;
     const player = page.locator('page-addon-mod-quiz-player');
-    await app.openAs('student');
-    await openQuiz(page, WALK);
+    await app.openAs('student', getAddress(WALK));
     await page.getByRole('button', { name: 'Start the quiz' }).click();
     await player.getByRole('button', { name: 'Next' }).click();
     const chooser = page.waitForEvent('filechooser');

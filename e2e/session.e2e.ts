@@ -43,7 +43,7 @@ for (const [moment, loseSession] of Object.entries({
 })) {
     test(`A session that ends ${moment} is followed by that course`, async ({ app, site }) => {
         const { page } = app;
-        await app.signIn();
+        await app.openAs('student');
         await loseSession(app, site);
         await expect(page.getByText('Please sign in again')).toBeVisible();
         await signIn(page);
@@ -72,7 +72,7 @@ test('People sign in on the site’s own pages, and bring the address back', asy
 
 test('A site can want a new password in the middle of a session', async ({ app, site }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
     await page.getByText('Climate and Weather').first().click();
     await expect(page).toHaveURL(/\/course\/\d+\/contents/);
     site.users.first({ username: 'student' })!.forcePasswordChange = true;

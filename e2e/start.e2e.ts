@@ -37,7 +37,7 @@ test('Somebody who has signed in finds the app again, even without a connection'
 });
 
 test('The app is kept in a few requests, and opens on a network that never answers', async ({ app, context }) => {
-    await app.signIn();
+    await app.openAs('student');
     // Icons and languages by the dozen come in packs.
     await context.route(/\/assets\/(fonts|lang)\/.*\.(svg|json)$/, (route, request) =>
         request.serviceWorker() ? route.abort() : route.fallback(),
@@ -149,7 +149,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     const { page } = app;
     const expectTab = (name: string): Promise<void> => expect(page.getByRole('tab', { name }).first()).toBeVisible();
 
-    await app.signIn();
+    await app.openAs('student');
     await app.keep('screens');
 
     // The next version differs in its page and in a text. One of its files can't be had at first.
@@ -212,7 +212,7 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
 
 test('Browsers offer to keep the app on the home screen, in the colours that it has', async ({ app }) => {
     const { page } = app;
-    await app.signIn();
+    await app.openAs('student');
 
     const browser = await page.context().newCDPSession(page);
     const { installabilityErrors } = await browser.send('Page.getInstallabilityErrors');
@@ -240,7 +240,7 @@ test('Who has the app open when a new version comes is offered that, or goes on 
         isReplaced ? route.fulfill({ body: nextPage, contentType: 'text/html' }) : route.fallback(),
     );
 
-    await app.signIn();
+    await app.openAs('student');
     await page.getByRole('tab', { name: /Messages/ }).click();
     await page.getByText('Daniel Lindqvist').click();
     await message.fill('Half a sentence');

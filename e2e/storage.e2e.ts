@@ -24,7 +24,7 @@ test('People download what they need of a course, see what it takes, and get the
     await course.getByRole('button', { name: 'Download course' }).click();
     await page.getByRole('button', { name: 'OK', exact: true }).click();
     await expect(course.getByRole('button', { name: 'Refresh course' })).toBeVisible();
-    await page.goto('/main/home/preferences/storage');
+    await app.go('/main/home/preferences/storage');
     await expect(page.getByRole('button', { name: /^Wetland Ecology/ })).toBeVisible();
     await app.expectAccessible();
     await app.takeScreenshot('storage');

@@ -11,8 +11,8 @@ for (const [way, switches] of [
 
         site.config['tool_mobile_disabledfeatures'] = switches;
         site.users.first({ username: 'student' })!.lastname = 'Ökafor & <b>';
-        await app.signIn();
         await app.open(`/main/home/mod_lti/${COURSES.german}/${getModuleId('lti', 1)}`);
+        await app.fillSignIn('student');
         await page.getByRole('button', { name: 'Open the tool' }).click();
         const [tool] = await Promise.all([
             context.waitForEvent('page'),

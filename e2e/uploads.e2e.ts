@@ -9,11 +9,6 @@ const add = async (page: Page, choice: string): Promise<void> => {
     await page.getByRole('button', { name: choice }).click();
 };
 
-const openFiles = async (page: Page): Promise<void> => {
-    await page.getByRole('button', { name: 'User account' }).first().click();
-    await page.getByRole('button', { name: 'Files' }).click();
-};
-
 const choose = async (page: Page, name: string, content: string): Promise<void> => {
     const chooser = page.waitForEvent('filechooser');
     await add(page, 'Choose a file');
@@ -104,8 +99,7 @@ test('A file that is added without a connection arrives after the app was closed
     app,
     site,
 }) => {
-    await app.openAs('student');
-    await openFiles(app.page);
+    await app.openAs('student', '/main/home/private/root');
     await expect(app.page.getByText('Reading plan.txt')).toBeVisible();
     await app.setOffline(true);
     await choose(app.page, 'Film.txt', 'A heron');
@@ -134,8 +128,7 @@ test('A file that is added without a connection arrives after the app was closed
 
 test('A file with the name of another asks before it takes its place, and can be taken back', async ({ app, site }) => {
     const { page } = app;
-    await app.openAs('student');
-    await openFiles(page);
+    await app.openAs('student', '/main/home/private/root');
 
     await choose(page, 'Reading plan.txt', 'mine');
     await page.getByRole('button', { name: 'Keep both' }).click();
@@ -152,8 +145,7 @@ test('A file with the name of another asks before it takes its place, and can be
 
 test('People find what their courses share, place by place, also after the page was loaded anew', async ({ app }) => {
     const { page } = app;
-    await app.openAs('student');
-    await openFiles(page);
+    await app.openAs('student', '/main/home/private/root');
 
     await page.getByText('Site files').click();
     await page.getByRole('button', { name: 'Earth and weather' }).click();
@@ -169,8 +161,7 @@ test('People find what their courses share, place by place, also after the page 
 test('A film is lost neither by a slip nor when the camera goes', async ({ app }) => {
     const { page } = app;
     const trigger = page.locator('.core-capture-trigger');
-    await app.openAs('student');
-    await openFiles(page);
+    await app.openAs('student', '/main/home/private/root');
     await add(page, 'Record a video');
     await trigger.click();
     await expect(page.getByRole('timer')).toHaveText('00:01');

@@ -8,9 +8,7 @@ const DASHBOARD = /\/main\/home\/dashboard$/;
 const getBackButton = ({ page }: App) => page.getByRole('button', { name: 'Back', exact: true });
 
 /** Goes up from a page that was opened by its address to where there is nothing above. */
-async function goUp(app: App, address: string, ways: RegExp[]): Promise<void> {
-    await app.open(address);
-
+async function goUp(app: App, ways: RegExp[]): Promise<void> {
     for (const url of ways) {
         // The page before is still on its way out.
         await expect(getBackButton(app)).toHaveCount(1);
@@ -49,11 +47,12 @@ test('An activity that is loaded anew leads up to its course, and on to the firs
 });
 
 test('Pages that were opened by their address lead up step by step', async ({ app }) => {
-    await app.openAs('student');
-
-    await goUp(app, '/main/home/course/3/participants/3', [/\/course\/3\/participants$/, DASHBOARD]);
-    await goUp(app, '/main/home/user/about?userId=3', [/\/user\/profile\?userId=3$/, DASHBOARD]);
-    await goUp(app, '/settings/deviceinfo/dev', [/\/settings\/deviceinfo$/, /\/settings$/, DASHBOARD]);
+    await app.openAs('student', '/main/home/course/3/participants/3');
+    await goUp(app, [/\/course\/3\/participants$/, DASHBOARD]);
+    await app.open('/main/home/user/about?userId=3');
+    await goUp(app, [/\/user\/profile\?userId=3$/, DASHBOARD]);
+    await app.open('/settings/deviceinfo/dev');
+    await goUp(app, [/\/settings\/deviceinfo$/, /\/settings$/, DASHBOARD]);
 });
 
 test('Somebody who adds an account finds back to the others after a reload', async ({ app }) => {
@@ -77,12 +76,12 @@ test.describe('On a tablet', () => {
         await app.openAs('student', '/main/home/course/3/participants/3');
         await expect(page.getByText('Gothenburg, Sweden')).toBeVisible();
         await expect(page.getByRole('tab', { name: 'Participants' })).toHaveAttribute('aria-selected', 'true');
-        await goUp(app, '/main/home/course/3/participants/3', [DASHBOARD]);
+        await goUp(app, [DASHBOARD]);
 
         await app.open('/settings/spaceusage');
         await expect(page.getByRole('heading', { name: 'Space on this device' })).toBeVisible();
         await expect(page).toHaveURL(/\/settings\/spaceusage$/);
-        await goUp(app, '/settings/spaceusage', [DASHBOARD]);
+        await goUp(app, [DASHBOARD]);
     });
 });
 

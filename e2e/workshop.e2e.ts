@@ -12,8 +12,7 @@ test('A learner hands in work and assesses that of two others on the way, and th
     app,
     site,
 }) => {
-    const download = async (path: string): Promise<void> => {
-        await app.open(path);
+    const download = async (): Promise<void> => {
         await app.page.getByRole('button', { name: 'Information' }).click();
         await app.page.getByText('Download', { exact: true }).click();
         await expect(app.page.getByText('Last downloaded')).toBeVisible();
@@ -33,9 +32,10 @@ test('A learner hands in work and assesses that of two others on the way, and th
     };
     const getOwn = () => site.rows(workshopAssessments).where({ reviewer: 2 }).slice(0, 2);
 
-    await app.openAs('student');
-    await download(FIELD_BOOK);
-    await download(LETTERS);
+    await app.openAs('student', FIELD_BOOK);
+    await download();
+    await app.go(LETTERS);
+    await download();
     await app.setOffline(true);
 
     await assess('News from the reeds', 'More wind, please.');
@@ -111,10 +111,8 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     const submission = page.locator('page-addon-mod-workshop-submission');
     const assessment = page.locator('addon-mod-workshop-assessment-strategy');
 
-    await app.openAs('student');
-
     // Straight to the form, as after the app was closed: then there is no page to go back to.
-    await app.open(`${FIELD_BOOK}/0/edit`);
+    await app.openAs('student', `${FIELD_BOOK}/0/edit`);
     await page.getByRole('textbox', { name: 'Title' }).fill('Frogs & toads');
     await page.getByRole('textbox', { name: 'Your text' }).fill('They sing.');
     await page.getByRole('button', { name: 'Save' }).click();
@@ -141,7 +139,7 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     await expect(assessment.getByRole('button', { name: 'Save the assessment' })).toHaveCount(0);
 
     Object.assign(site.rows(workshopAssessments).get(11), { gradinggradeover: 50, feedbackreviewer: 'Well heard.' });
-    await app.open(`${SOUNDS}/10`);
+    await app.go(`${SOUNDS}/10`);
     await expect(submission.getByText('Grade for assessing: 10 / 20')).toBeVisible();
     await expect(submission.getByText('Well heard.')).toBeVisible();
 });
@@ -165,8 +163,8 @@ test('A teacher who hands in work, too, does so and sees that of all, from the f
         ...{ created: 1000, modified: 1000 },
     });
 
-    await app.openAs('teacher');
-    await enter(AddonModWorkshopPhase.PHASE_SUBMISSION);
+    workshop.phase = AddonModWorkshopPhase.PHASE_SUBMISSION;
+    await app.openAs('teacher', FIELD_BOOK);
     await index.getByRole('button', { name: 'Hand in your work' }).click();
     await page.getByRole('textbox', { name: 'Title' }).fill('Geese');
     await page.getByRole('textbox', { name: 'Your text' }).fill('Nine.');

@@ -1,5 +1,5 @@
 import { AxeBuilder } from '@axe-core/playwright';
-import { expect, type Page } from '@playwright/test';
+import { type ElementHandle, expect, type Page } from '@playwright/test';
 import type { Servers } from '../../tools/serve';
 import { findDevice, writeDevice, type KnownUser } from './device';
 
@@ -47,6 +47,27 @@ export class App {
 
     async open(path = '/'): Promise<void> {
         await this.page.goto(path);
+    }
+
+    /** Opens a page on top of the one that is shown, as the app's own links do. To start it anew takes several times as long. */
+    async go(path: string): Promise<void> {
+        const below = await this.getShownPage();
+
+        await this.page.evaluate(address => {
+            history.pushState(null, '', address);
+            dispatchEvent(new PopStateEvent('popstate'));
+        }, path);
+        await below.waitForElementState('hidden');
+    }
+
+    /** Opens a page like `go()`, and goes back from it. */
+    async visit(path: string, look: () => Promise<void>): Promise<void> {
+        await this.go(path);
+        await look();
+
+        const visited = await this.getShownPage();
+        await this.page.goBack();
+        await visited.waitForElementState('hidden');
     }
 
     /** Opens a link of a site as other apps do. */
@@ -190,6 +211,13 @@ export class App {
         const found = violations.map(({ help, nodes }) => `${help}: ${nodes.map(node => node.html).join('\n')}`);
 
         expect(found).toEqual([]);
+    }
+
+    /** That of the main menu's tab. Others may lie in it. */
+    private getShownPage(): Promise<ElementHandle> {
+        return this.page
+            .locator('ion-tabs > .tabs-inner > ion-router-outlet > .ion-page:not(.ion-page-hidden)')
+            .elementHandle();
     }
 
     private watch(): void {
