@@ -63,7 +63,7 @@ describe('work that waits to be sent', () => {
     const posts: Outbox<Post> = {
         table: 'posts',
         isOrdered: true,
-        getItem: post => ({ ...getTopic(post), text: post.content, page: `topics/${post.topic}` }),
+        getItem: post => ({ ...getTopic(post), courseId: 3, text: post.content, page: `topics/${post.topic}` }),
         send: post => sendPost(post),
         isOnSite: async ({ content }) => site.includes(content),
         removeFiles: async ({ created }) => void removedFiles.push(created),
@@ -166,6 +166,16 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['Helo', 'Hello']);
         expect(await getWaiting()).toEqual([]);
         expect(removedFiles).toHaveLength(1);
+    });
+
+    test('Its course hears also of what comes while something is on its way that belongs to none', async () => {
+        const follow = vi.spyOn(sync as unknown as { afterSync(...args: unknown[]): Promise<void> }, 'afterSync');
+        await store(votes, { topic: 5, area: 'a', value: 3 });
+        sendVote = async () => void (await write('Hello'));
+
+        await sync.syncItem(5);
+        expect(site).toEqual(['Hello']);
+        expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ courseId: 3 }), siteId);
     });
 
     test('What was taken back while others were on their way is not sent', async () => {

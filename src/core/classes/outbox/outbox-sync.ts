@@ -264,7 +264,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         } while (rows.length && !failure);
 
         if (settled.length) {
-            const [{ item }] = settled;
+            // Some kinds of work belong to no course, and may have gone first.
+            const { item } = settled.find(waiting => waiting.item.courseId) ?? settled[0];
 
             result.updated = true;
             if (!failure) {
