@@ -1,6 +1,12 @@
 /** A device that has slept, or whose clock was changed, is off by more than this. Milliseconds. */
 const TOLERANCE = 10_000;
 
+/**
+ * How many seconds earlier than the app a site may date what happens at one moment: it cuts its times to whole seconds, and
+ * the app may be ahead by nearly two.
+ */
+export const SITE_TIME_TOLERANCE = 3;
+
 const clocks = new Map<string, SiteClock>();
 let currentClock: SiteClock | undefined;
 

@@ -195,7 +195,8 @@ export async function setStatusAfterPrefetch(
     const attempts = await AddonModQuiz.getUserAttempts(quiz.id, options);
     const status = await CoreFilepool.getPackageStatus(siteId, QUIZ_COMPONENT, cmId);
 
-    if (status !== CoreConstants.NOT_DOWNLOADED) {
+    // A download under way does this at its end.
+    if (status !== CoreConstants.NOT_DOWNLOADED && status !== CoreConstants.DOWNLOADING) {
         await CoreFilepool.storePackageStatus(
             siteId,
             getOpenAttempt(attempts) ? CoreConstants.DOWNLOADED : CoreConstants.NOT_DOWNLOADED,

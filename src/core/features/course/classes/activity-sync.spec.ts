@@ -1,3 +1,4 @@
+import { CoreFilepool } from '@core/services/filepool';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import type { CourseModuleRecord } from '../services/types';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync';
@@ -6,14 +7,21 @@ describe('the copy of an activity after the user’s own work reached the site',
     const { notes, server, setModules, enter } = useCourse();
     const sync = new CoreCourseActivitySyncBaseProvider('NotesSync');
     let updates: string[];
+    /** When the site has noted them, in seconds. */
+    let changedAt = Infinity;
     let module: CourseModuleRecord;
+    let siteId: string;
 
     beforeAll(async () => {
-        server.functions['core_course_check_updates'] = () => ({
-            instances: [{ id: 1, contextlevel: 'module', updates: updates.map(name => ({ name })) }],
-            warnings: [],
-        });
-        await enter();
+        server.functions['core_course_check_updates'] = parameters => {
+            const names = changedAt > Number(parameters['tocheck[0][since]']) ? updates : [];
+
+            return {
+                instances: [{ id: 1, contextlevel: 'module', updates: names.map(name => ({ name })) }],
+                warnings: [],
+            };
+        };
+        siteId = await enter();
         [module] = await setModules(1);
     });
 
@@ -36,6 +44,40 @@ describe('the copy of an activity after the user’s own work reached the site',
 
         expect(await sync.prefetchAfterUpdate(notes, module, COURSE_ID, pattern)).toBe(isDownloaded);
         expect(notes.started).toEqual(isDownloaded ? [1] : []);
+    });
+
+    test.each([
+        { changed: ['answers'], delay: 0, isDownloaded: true },
+        { changed: ['answers', 'introfiles'], delay: 0, isDownloaded: true },
+        // The app took the site's time for a later one.
+        { changed: ['answers'], delay: -2, isDownloaded: true },
+        { changed: ['introfiles'], delay: 0, isDownloaded: false },
+        { changed: ['answers'], delay: -60, isDownloaded: false },
+    ])('Changes of $changed that the site notes $delay s after a download: $isDownloaded', async change => {
+        await notes.prefetch(module, COURSE_ID);
+        notes.started.length = 0;
+        const { downloadTime } = await CoreFilepool.getPackageData(siteId, notes.component, 1);
+        [updates, changedAt] = [change.changed, downloadTime! + change.delay];
+
+        expect(await sync.prefetchAfterUpdate(notes, module, COURSE_ID)).toBe(change.isDownloaded);
+        changedAt = Infinity;
+    });
+
+    test('Work that comes while a download is reading the activity is fetched after it', async () => {
+        let finish = (): void => undefined;
+        notes.started.length = 0;
+        notes.run = () => new Promise<void>(resolve => (finish = resolve));
+        const download = notes.prefetch(module, COURSE_ID);
+        await vi.waitFor(() => expect(notes.started).toEqual([1]));
+        updates = ['answers'];
+
+        expect(await sync.prefetchAfterUpdate(notes, module, COURSE_ID)).toBe(false);
+        expect(notes.started).toEqual([1]);
+
+        notes.run = async () => undefined;
+        finish();
+        await download;
+        await vi.waitFor(() => expect(notes.started).toEqual([1, 1]));
     });
 
     test('Another account’s activity is not downloaded into this one', async () => {

@@ -5,6 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors } from '@core/utils/promises';
+import { SITE_TIME_TOLERANCE } from '@core/utils/site-clock';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
@@ -73,9 +74,31 @@ export class CoreCourseActivitySyncBaseProvider<
             return false;
         }
 
-        const answer = await CoreCourseModulePrefetchDelegate.getModuleUpdates(module, courseId, true, siteId);
-        if (!answer?.updates?.length || answer.updates.some(({ name }) => name.search(regex) >= 0)) {
+        const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
+        if (handler?.isDownloading?.(module.id, siteId)) {
+            // It may have read the activity before the work came.
+            const tryAgain = (): Promise<boolean> =>
+                this.prefetchAfterUpdate(prefetchHandler, module, courseId, regex, siteId);
+            void ignoreErrors(ignoreErrors(handler.getOngoingDownload?.(module.id, siteId)).then(tryAgain));
+
             return false;
+        }
+
+        const answer = await CoreCourseModulePrefetchDelegate.getModuleUpdates(module, courseId, true, siteId);
+        const isLeftToUser = (name: string): boolean => name.search(regex) >= 0;
+        if (!answer?.updates || answer.updates.some(({ name }) => isLeftToUser(name))) {
+            return false;
+        }
+        if (!answer.updates.length) {
+            const { downloadTime = 0 } = await CoreCourseModulePrefetchDelegate.getModuleStatusAndDownloadTime(
+                module,
+                courseId,
+            );
+            const since = (downloadTime - SITE_TIME_TOLERANCE) * 1000;
+            const names = await getUpdatesSince(courseId, module.id, since, siteId);
+            if (names.every(isLeftToUser)) {
+                return false;
+            }
         }
 
         await prefetchHandler.download(module, courseId);

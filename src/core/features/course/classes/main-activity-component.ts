@@ -245,7 +245,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         }
 
         try {
-            await work.service.prefetchAfterUpdate(handler, this.module, this.courseId);
+            if (!(await work.service.prefetchAfterUpdate(handler, this.module, this.courseId))) {
+                return false;
+            }
             await this.fetchNewCompletion();
             void this.showLoadingAndFetch(false, false);
 

@@ -9,6 +9,9 @@ export interface ModuleUpdatesEntry {
     id: number;
     contextlevel: string;
 
+    /** The download that the site was asked about, in seconds. */
+    since?: number;
+
     /** By kind, such as "configuration" or "contentfiles". */
     updates: { name: string; timeupdated?: number; itemids?: number[] }[];
 }
@@ -52,6 +55,11 @@ export interface ActivityDownloadHandler extends DelegateHandler {
 
     /** Downloads what is needed to open the module now. */
     download(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void>;
+
+    isDownloading?(id: number, siteId?: string): boolean;
+
+    /** Settles with the module's download that is under way. */
+    getOngoingDownload?(id: number, siteId?: string): Promise<unknown>;
 
     /** What is still missing on the device; size -1 when it can't be told. */
     getDownloadSize(module: CourseModuleRecord, courseId: number, single?: boolean): Promise<DownloadSizeInfo>;
