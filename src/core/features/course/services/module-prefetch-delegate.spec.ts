@@ -187,6 +187,21 @@ describe('downloads of modules', () => {
         });
     });
 
+    test('What the site tells of an older copy doesn’t count for the one that came meanwhile', async () => {
+        const [module] = await setModules(1);
+        const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now');
+        clock.mockReturnValue(1_000_000_000);
+        await notes.prefetch(module, COURSE_ID);
+        setUpdates({ 1: ['contentfiles'] });
+        const updates = await CoreCourseModulePrefetchDelegate.getCourseUpdates([module], COURSE_ID);
+
+        clock.mockReturnValue(1_000_005_000);
+        await notes.prefetch(module, COURSE_ID);
+
+        const ask = () => CoreCourseModulePrefetchDelegate.getModuleStatus(module, COURSE_ID, updates, true);
+        expect([await ask(), await getStatus(1)]).toEqual([DOWNLOADED, DOWNLOADED]);
+    });
+
     describe('many at once', () => {
         test('All are downloaded but the one that fails, and whoever joins hears how far it is', async () => {
             const modules = await setModules(1, 2, 3, 4, 5);

@@ -580,7 +580,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         module: CourseModuleRecord,
         courseId: number,
         updates?: CourseUpdates | false,
-        _sectionId?: number,
+        sectionId?: number,
     ): Promise<ModuleStatusResult> {
         const siteId = CoreSites.getCurrentSiteId();
 
@@ -589,22 +589,27 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             return { status: CoreConstants.NOT_DOWNLOADABLE, updateStatus: false };
         }
 
-        const status = await CoreFilepool.getPackageStatus(siteId, handler.component, module.id);
+        const row = await ignoreErrors(CoreFilepool.getPackageData(siteId, handler.component, module.id));
+        const status = (row?.status || CoreConstants.NOT_DOWNLOADED) as DownloadStatus;
         if (status !== CoreConstants.DOWNLOADED) {
             return { status, updateStatus: true };
         }
-
-        const courseUpdates =
-            updates ??
-            (await ignoreErrors(
+        if (updates === undefined) {
+            const courseUpdates = await ignoreErrors(
                 waitBriefly(this.getCourseUpdatesByCourseId(courseId), CoreSites.getCurrentSite()),
-                false as const,
-            ));
-        if (!courseUpdates) {
-            // The next question may find the site again.
+            );
+
+            // Meanwhile it may have been removed, or downloaded again.
+            return this.calculateModuleStatus(handler, module, courseId, courseUpdates ?? false, sectionId);
+        }
+
+        const downloadTime = row?.downloadTime ?? 0;
+        const answer = (updates && updates[module.id]) || undefined;
+        if (!updates || (answer?.since ?? downloadTime) !== downloadTime) {
+            // Nobody has told, or only of an older copy. The next question may find the site again.
             return { status, updateStatus: false };
         }
-        if (!(await this.moduleHasUpdates(module, courseId, courseUpdates))) {
+        if (!(await this.moduleHasUpdates(module, courseId, updates))) {
             return { status, updateStatus: true };
         }
 

@@ -4,6 +4,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreFileHelper } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { ignoreErrors } from '@core/utils/promises';
+import { SITE_TIME_TOLERANCE } from '@core/utils/site-clock';
 import { WHOLE_COURSE_PERIOD } from '../course/whole-course';
 import { CHECK_UPDATES_TIMES_TABLE, type CheckUpdatesTimeRow } from '../database/module-prefetch';
 import type { CoreCourseModulePrefetchDelegateService } from '../module-prefetch-delegate';
@@ -96,7 +97,9 @@ export class ModuleUpdateChecks {
             answer = await read({ getCacheUsingCacheKey: true, omitExpires: true });
 
             // What is downloaded right after it may have been read that long before.
-            return this.treatCheckUpdatesResult(toCheck, answer, result, lastCheck.time - WHOLE_COURSE_PERIOD / 1000);
+            const earliest = lastCheck.time - WHOLE_COURSE_PERIOD / 1000 - SITE_TIME_TOLERANCE;
+
+            return this.treatCheckUpdatesResult(toCheck, answer, result, earliest);
         }
 
         const row: CheckUpdatesTimeRow = { courseId, time: Math.floor(site.clock.now() / 1000) };
@@ -143,8 +146,9 @@ export class ModuleUpdateChecks {
         result: CourseUpdates,
         previousTime?: number,
     ): CourseUpdates {
+        const times = new Map(toCheck.map(({ id, since }) => [id, since]));
         for (const instance of instances) {
-            result[instance.id] = instance;
+            result[instance.id] = { ...instance, since: times.get(instance.id) };
         }
         for (const { warningcode, itemid } of warnings ?? []) {
             if (warningcode === 'missingcallback' && itemid !== undefined) {
