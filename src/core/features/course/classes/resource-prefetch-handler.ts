@@ -7,6 +7,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { allPromises } from '@core/utils/promises';
+import { SITE_TIME_TOLERANCE } from '@core/utils/site-clock';
 import { CoreCourse } from '../services/course';
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CourseModuleRecord } from '../services/types';
@@ -112,8 +113,9 @@ export class CoreCourseResourcePrefetchHandlerBase
                 : [downloadPackage([...introFiles, ...contentFiles])]),
             CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
         ]);
-        // A file that was replaced after the site had told of it is news.
-        await CoreFilepool.updatePackageDownloadTime(siteId, this.component, module.id, module.readTime ?? startTime);
+        // A file that was replaced after the site had told of it is news, also in the same second.
+        const readTime = (module.readTime ?? startTime) - SITE_TIME_TOLERANCE;
+        await CoreFilepool.updatePackageDownloadTime(siteId, this.component, module.id, readTime);
     }
 
     /** Resolves with the files of the description. The pool of files looks after the status only once it has the files. */

@@ -11,6 +11,7 @@ import { CorePluginFileDelegate, type DownloadSizeInfo } from '@core/services/pl
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { SITE_TIME_TOLERANCE } from '@core/utils/site-clock';
 import { WIKI_COMPONENT } from '../../component';
 import type { AddonModWikiProvider } from '../wiki';
 
@@ -72,7 +73,7 @@ export class AddonModWikiPrefetchHandlerService extends CoreCourseActivityPrefet
 
         await allPromises([
             ...pages
-                .filter(({ timemodified }) => timemodified > since)
+                .filter(({ timemodified }) => timemodified > since - SITE_TIME_TOLERANCE)
                 .map(({ id }) => service.getPageContents(id, options)),
             CoreGroups.getActivityGroupInfo(module.id, false, undefined, siteId),
             // They name the parts of a wiki in which everybody writes alone.

@@ -172,7 +172,7 @@ describe('downloads of courses', () => {
         await Promise.all(modules.map(({ id }) => CoreCourse.getModule(id, COURSE_ID, undefined, false, true)));
         vi.spyOn(server.functions, 'core_course_check_updates').mockImplementation(values => ({
             instances:
-                Number(values['tocheck[0][since]']) < read + 3
+                Number(values['tocheck[0][since]']) < read
                     ? [{ contextlevel: 'module', id: 57, updates: [{ name: 'contentfiles' }] }]
                     : [],
             warnings: [],
