@@ -9,6 +9,7 @@ import { CoreSites } from '@core/services/sites';
 import { NgZone } from '@core/singletons/angular';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
+import { NavController } from '@core/singletons/ionic';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { MAIN_MENU_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -170,6 +171,14 @@ describe('The main menu', () => {
         await vi.waitFor(() => expect(isHidden()).toBe(true));
         await CoreNavigator.back();
         await vi.waitFor(() => expect(isHidden()).toBe(false));
+    });
+
+    it('has nothing behind the first page of a tab, also for who came there by a link', async () => {
+        await CoreNavigator.navigate('/main/second/course/5', { reset: true });
+        await CoreNavigator.navigateToSitePath('second');
+
+        await expect(NavController.pop()).resolves.toBe(false);
+        expect(path()).toBe('/main/second');
     });
 
     it('opens what the user was on the way to, once', async () => {

@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { NavigationEnd, type Params } from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonTabBar } from '@ionic/angular/ion-tab-bar';
@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { Router } from '@core/singletons/angular';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { NavController } from '@core/singletons/ionic';
 import { CoreLogger } from '@core/singletons/logger';
 import { nextTick, wait } from '@core/utils/timing';
 import { getUniqueId } from '@core/utils/values';
@@ -40,7 +41,7 @@ const PAGE_WITH_OWN_BAR = /^\/main\/[^/]+\/(course|mod_\w+)\//;
     templateUrl: './menu.html',
     styleUrl: './menu.scss',
 })
-export class CoreMainMenuPage implements OnInit, OnDestroy {
+export class CoreMainMenuPage implements AfterViewInit, OnInit, OnDestroy {
     @ViewChild(IonTabs) mainTabs?: IonTabs;
 
     tabs: MainMenuHandlerToDisplay[] = [];
@@ -118,6 +119,19 @@ export class CoreMainMenuPage implements OnInit, OnDestroy {
         }
 
         CoreEvents.trigger(CoreEvents.MAIN_HOME_LOADED);
+    }
+
+    ngAfterViewInit(): void {
+        const { outlet } = this.mainTabs!;
+
+        // Nothing is behind the first page of a tab, also when a link on a page that was opened by its address leads there.
+        const pages = outlet.stackWillChange.subscribe(({ enteringView }) => {
+            if (outlet.activatedRouteData['mainMenuTabRoot'] === enteringView.stackId) {
+                NavController.setDirection('back');
+            }
+        });
+
+        this.endings.push(() => pages.unsubscribe());
     }
 
     ngOnDestroy(): void {
