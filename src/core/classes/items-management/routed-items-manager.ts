@@ -1,5 +1,6 @@
 import type { ActivatedRoute, ActivatedRouteSnapshot } from '@angular/router';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { isBeingLeft } from '@core/services/navigator/first-part';
 import { CoreItemsManager } from './items-manager';
 import type { CoreRoutedItemsManagerSource } from './routed-items-manager-source';
 import { CoreRoutedItemsManagerSourcesTracker } from './routed-items-manager-sources-tracker';
@@ -117,6 +118,9 @@ export abstract class CoreRoutedItemsManager<
 
         const pagePath = CoreNavigator.getRouteFullPath(route.snapshot);
         const target = path ? `${pagePath}/${path}` : pagePath;
+        if (options.replace && isBeingLeft(pagePath)) {
+            return false;
+        }
 
         return !CoreNavigator.isCurrent(target) && CoreNavigator.navigate(target, options);
     }

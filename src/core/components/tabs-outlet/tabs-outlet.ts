@@ -6,6 +6,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreTabsBarComponent, type TabLayout } from '@core/components/tabs/tabs-bar';
 import { CoreNavigator } from '@core/services/navigator';
+import { isBeingLeft } from '@core/services/navigator/first-part';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { getUniqueId } from '@core/utils/values';
@@ -95,7 +96,8 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
 
     /** The first tab doesn't call back somebody who is on the way to another page, as after a tap on a notification. */
     protected override async init(): Promise<void> {
-        if (!this.isBeingLeft()) {
+        const paths = this.tabs.map(tab => this.getPath(tab));
+        if (!isBeingLeft(this.getOwnPath(), paths)) {
             await super.init();
         }
     }
@@ -188,17 +190,6 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         if (tab && this.isCurrentView && !this.outlet.isActivated && CoreNavigator.isCurrent(this.getOwnPath())) {
             await this.loadTab(tab);
         }
-    }
-
-    private isBeingLeft(): boolean {
-        const url = this.router.currentNavigation()?.extractedUrl;
-        const target = `${decodeURIComponent(String(url ?? '').replace(/[?#].*$/, ''))}/`;
-
-        return (
-            !!url &&
-            !`${this.getOwnPath()}/`.startsWith(target) &&
-            !this.tabs.some(tab => target.startsWith(`${this.getPath(tab)}/`))
-        );
     }
 
     private getOwnPath(): string {
