@@ -1,6 +1,6 @@
 import { Directive, Input, type OnInit } from '@angular/core';
 import type { WSPreSets } from '@core/classes/site/types';
-import { CoreNavigator } from '@core/services/navigator';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
@@ -23,6 +23,7 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
     @Input() refreshOnSuccess?: unknown;
 
     private isCalling = false;
+    private readonly goBack = this.parentContent?.goBack ?? makeWayBack();
 
     override ngOnInit(): void {
         super.ngOnInit();
@@ -72,7 +73,7 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
             void CoreDomUtils.showToast(this.successMessage || Translate.instant('core.success'));
         }
         if (isTrueOrOne(this.goBackOnSuccess)) {
-            await CoreNavigator.back();
+            await this.goBack();
         } else if (isTrueOrOne(this.refreshOnSuccess)) {
             await this.parentContent?.refreshContent(true);
         }

@@ -17,6 +17,7 @@ import type { WSPreSets } from '@core/classes/site/types';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
+import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreCompileHtmlComponent } from '@core/features/compile/components/compile-html/compile-html';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -77,6 +78,8 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     jsData?: Data;
     forceCompile = false;
     dataLoaded = false;
+    /** For what is in the content, which may be drawn anew meanwhile. */
+    readonly goBack = makeWayBack();
     /** Emits when what was read has to be forgotten. */
     readonly invalidateObservable = new Subject<void>();
 
