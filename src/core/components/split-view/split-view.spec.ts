@@ -27,6 +27,7 @@ describe('CoreSplitViewComponent on a device that is turned', () => {
     const app = useApp([
         provideRouter([
             { path: 'home', component: PageComponent },
+            { path: 'other', component: PageComponent },
             { path: 'list', component: ListComponent, children: [{ path: 'item', component: PageComponent }] },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
@@ -45,7 +46,15 @@ describe('CoreSplitViewComponent on a device that is turned', () => {
         { opened: 'in the list', list: true, replace: false, isRead: false, closes: false },
         { opened: 'by the list itself', list: true, replace: true, isRead: false, closes: true },
         { opened: 'by the list itself, and is scrolled', list: true, replace: true, isRead: true, closes: false },
-    ])('closes an item that was opened $opened: $closes', async ({ list, replace, isRead, closes }) => {
+        { opened: 'in the list, before a visit elsewhere', list: true, replace: false, isLeft: true, closes: false },
+        {
+            opened: 'by the list itself, before a visit elsewhere',
+            list: true,
+            replace: true,
+            isLeft: true,
+            closes: true,
+        },
+    ])('closes an item that was opened $opened: $closes', async ({ list, replace, isRead, isLeft, closes }) => {
         const close = vi.spyOn(CoreSplitViewComponent.prototype, 'closeItem');
         await go('/home', { reset: true });
         if (list) {
@@ -55,6 +64,14 @@ describe('CoreSplitViewComponent on a device that is turned', () => {
         const item = await vi.waitUntil(() => document.querySelector('.outlet-activated test-page'));
         if (isRead) {
             item.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+        }
+
+        if (isLeft) {
+            await go('/other');
+            await vi.waitFor(() => expect(document.querySelector('.outlet-activated')).toBeNull());
+            await go('/list');
+            await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/list/item'));
+            await vi.waitUntil(() => document.querySelector('.outlet-activated test-page')?.checkVisibility());
         }
 
         setTablet(false);

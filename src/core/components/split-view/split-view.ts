@@ -9,11 +9,11 @@ import {
     type OnInit,
     ViewChild,
 } from '@angular/core';
-import type { ActivatedRouteSnapshot } from '@angular/router';
+import { ActivatedRoute, type ActivatedRouteSnapshot, NavigationEnd } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import type { BackButtonEvent } from '@ionic/core';
-import { BehaviorSubject, type Observable, type Subscription } from 'rxjs';
+import { BehaviorSubject, filter, type Observable, type Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
@@ -78,6 +78,11 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
     private isUsed = false;
     private readonly ownNavigation = Router.currentNavigation()?.id;
 
+    private readonly route = inject(ActivatedRoute);
+    /** What was open when somebody left the page with the list, such as for another tab of the menu. */
+    private leftItem: ActivatedRouteSnapshot | null = null;
+    private isPageLeft = false;
+
     @HostBinding('class')
     protected get className(): string {
         const mode = this.mode ?? this.getLayoutMode();
@@ -121,7 +126,12 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         const update = (): void => {
             const route = this.contentOutlet.isActivated ? this.contentOutlet.activatedRoute.snapshot : null;
             if (route && !this.outletActivated) {
-                this.isUsed = !this.isOpeningItem();
+                if (!this.isLeftItem(route)) {
+                    this.isUsed = !this.isOpeningItem();
+                }
+                this.leftItem = null;
+            } else if (!route && this.outletRoute && !CoreNavigator.isRouteActive(this.route)) {
+                this.leftItem = this.outletRoute;
             }
             this.outletRouteSubject.next(route);
             this.showFrame();
@@ -134,6 +144,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
             this.contentOutlet.deactivateEvents.subscribe(() => queueMicrotask(update)),
             this.contentOutlet.stackDidChange.subscribe(update),
             CoreScreen.layoutObservable.subscribe(() => this.followLayout()),
+            Router.events.pipe(filter(event => event instanceof NavigationEnd)).subscribe(() => this.followPage()),
         );
 
         const { signal } = this.destroyed;
@@ -166,6 +177,33 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         const navigation = Router.currentNavigation();
 
         return !!navigation?.extras.replaceUrl && navigation.id !== this.ownNavigation;
+    }
+
+    private isLeftItem(route: ActivatedRouteSnapshot): boolean {
+        return (
+            !!this.leftItem && CoreNavigator.getRouteFullPath(route) === CoreNavigator.getRouteFullPath(this.leftItem)
+        );
+    }
+
+    /** The main menu remembers only the page with the list. Whoever comes back to it finds the item beside it again. */
+    private followPage(): void {
+        const isOpen = CoreNavigator.isRouteActive(this.route);
+        const isBack = isOpen && this.isPageLeft;
+        this.isPageLeft = !isOpen;
+
+        if (!isBack || !CoreScreen.isTablet || this.contentOutlet.isActivated) {
+            return;
+        }
+        if (this.leftItem) {
+            void CoreNavigator.navigate(CoreNavigator.getRouteFullPath(this.leftItem), {
+                params: this.leftItem.queryParams,
+                animated: false,
+                replace: true,
+            });
+        } else {
+            // The list may not have had the time to open its first item.
+            this.outletRouteSubject.next(null);
+        }
     }
 
     /** A device that is turned has no room for both sides any more. What somebody reads or writes stays. */
