@@ -63,6 +63,15 @@ describe('restoreFocus', () => {
         page.querySelector('header')!.className = '';
         await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Comments'));
     });
+
+    it('leads to the name of what is open where the list beside it has the title', () => {
+        page.innerHTML =
+            '<header class="core-title-of-list" style="display: none"><h1>Essays</h1></header><h2>By Ana</h2>';
+        page.dispatchEvent(new Event('ionViewWillLeave'));
+        page.dispatchEvent(new Event('ionViewDidEnter'));
+
+        expect(document.activeElement?.textContent).toBe('By Ana');
+    });
 });
 
 it.each([
