@@ -15,7 +15,7 @@ import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import { AddonModAssignOffline } from '../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../services/assign-sync';
-import type { AssignParticipantSubmission, AssignRecord, AssignSubmissions } from '../services/types';
+import type { AssignGivenGrade, AssignParticipantSubmission, AssignRecord, AssignSubmissions } from '../services/types';
 
 /** Which submissions a list shows. */
 export enum AddonModAssignListFilterName {
@@ -104,6 +104,24 @@ export class AddonModAssignSubmissionsSource extends CoreRoutedItemsManagerSourc
         ]);
     }
 
+    /** Has the list tell at once what a teacher has given. The site's own word on it follows. */
+    showGrade({ applytoall, grade, isOnSite, userid, workflowstate }: AssignGivenGrade): void {
+        const items = this.getItems() ?? [];
+        const graded = items.find(({ submitid }) => submitid === userid);
+        const { GRADED, NOT_GRADED } = AddonModAssignGradingStates;
+
+        for (const item of items) {
+            if (item !== graded && !(applytoall && item.groupid === graded?.groupid)) {
+                continue;
+            }
+            item.hasOfflineGrade = !isOnSite;
+            if (isOnSite) {
+                item.gradingstatus = workflowstate || (grade < 0 ? NOT_GRADED : GRADED);
+                item.needsGrading = item.status === AddonModAssignSubmissionStatusValues.SUBMITTED && !isGraded(item);
+            }
+        }
+    }
+
     protected override async loadPageItems(): Promise<LoadedItemsPage<AssignListedSubmission>> {
         const { assign } = this;
         if (!assign) {
@@ -153,13 +171,12 @@ export class AddonModAssignSubmissionsSource extends CoreRoutedItemsManagerSourc
         gradedTimes: Map<number, number>,
         assignId: number,
     ): Promise<boolean> {
-        const { status, gradingstatus, userid, timemodified } = submission;
-        const { GRADED, MARKING_WORKFLOW_STATE_RELEASED } = AddonModAssignGradingStates;
+        const { status, userid, timemodified } = submission;
 
         if (status !== AddonModAssignSubmissionStatusValues.SUBMITTED) {
             return false;
         }
-        if (gradingstatus !== GRADED && gradingstatus !== MARKING_WORKFLOW_STATE_RELEASED) {
+        if (!isGraded(submission)) {
             return true;
         }
 
@@ -186,6 +203,13 @@ export class AddonModAssignSubmissionsSource extends CoreRoutedItemsManagerSourc
             );
         }
     }
+}
+
+/** Whether it has a grade that the student may know. It may have changed since. */
+function isGraded({ gradingstatus }: AssignParticipantSubmission): boolean {
+    const { GRADED, MARKING_WORKFLOW_STATE_RELEASED } = AddonModAssignGradingStates;
+
+    return gradingstatus === GRADED || gradingstatus === MARKING_WORKFLOW_STATE_RELEASED;
 }
 
 /** Leads from one submission of the list to the next. */

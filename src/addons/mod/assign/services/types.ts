@@ -265,6 +265,15 @@ export interface AssignGrading {
 
     /** `gradeddate` of the feedback that the teacher has seen. Without it, 0. */
     onlinegradeddate: number;
+
+    /** 1 if `userid` hides the student. Names may be revealed before the grade is sent. */
+    isblind?: number | null;
+}
+
+/** What a teacher has just given. */
+export interface AssignGivenGrade extends AssignGrading {
+    /** Otherwise it waits on the device. */
+    isOnSite: boolean;
 }
 
 /** A grade that waits to be sent. */

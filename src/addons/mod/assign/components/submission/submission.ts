@@ -51,6 +51,7 @@ import { AddonModAssignModuleHandlerService } from '../../services/handlers/modu
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
+    AssignGivenGrade,
     AssignOfflineSubmissionRow,
     AssignRecord,
     AssignSubmissionRecord,
@@ -317,13 +318,16 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
 
     // What teachers do.
 
-    /** Sends the grade and the feedback. Rejects when they can't be sent as they are; nothing that was typed is lost then. */
-    async submitGrade(): Promise<void> {
+    /**
+     * Sends the grade and the feedback, and resolves with them if there is anything to send. Rejects when they can't be sent as
+     * they are; nothing that was typed is lost then.
+     */
+    async submitGrade(): Promise<AssignGivenGrade | undefined> {
         const { assign, gradeEditor, siteId, submitId } = this;
         const { form } = gradeEditor;
 
         if (!assign || !form || !(await gradeEditor.hasDataToSave(true))) {
-            return;
+            return undefined;
         }
 
         const grading = await gradeEditor.prepare(assign, form);
@@ -338,6 +342,8 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             await gradeEditor.discardDrafts();
             // What was refused stays in its form as it is: a new one would not come back when the app closes.
             void this.invalidateAndRefresh();
+
+            return { ...grading, isOnSite };
         } finally {
             CoreEvents.trigger(
                 AddonModAssignProvider.GRADED_EVENT,

@@ -84,7 +84,10 @@ export class AddonModAssignSubmissionReviewPage implements CanLeave, OnDestroy, 
         }
 
         try {
-            await this.submissionComponent.submitGrade();
+            const given = await this.submissionComponent.submitGrade();
+            if (given) {
+                this.submissions?.getSource().showGrade(given);
+            }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.error', true);
 
