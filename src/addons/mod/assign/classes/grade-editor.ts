@@ -1,7 +1,8 @@
 import type { ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
-import type { ModuleGradeInfo } from '@core/features/course/services/types';
+import type { ActivityWsOptions, ModuleGradeInfo } from '@core/features/course/services/types';
 import { EditorDraft } from '@core/features/editor/classes/draft';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import type { GradeItemDisplay } from '@core/features/grades/services/types';
@@ -13,11 +14,14 @@ import { ASSIGN_LAST_ATTEMPT, ASSIGN_REOPEN_METHODS, ASSIGN_UNLIMITED_ATTEMPTS }
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { ASSIGN_COMPONENT } from '../component';
+import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import { AddonModAssignOffline, type WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
 import { findNewerFeedback } from '../services/outboxes';
+import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
@@ -28,7 +32,7 @@ import type {
     AssignSubmissionRecord,
 } from '../services/types';
 import { AssignGradeForm } from './grade-form';
-import { describeFeedback, describeOwnFeedback } from './versions';
+import { describeFeedback, describeOthers, describeOwnFeedback } from './versions';
 
 /** Milliseconds until a submission has been drawn. */
 const DRAFT_DELAY = 300;
@@ -62,6 +66,19 @@ export interface GradedSubmission {
     showGrade(): Promise<void>;
 }
 
+/** What the form begins with. */
+interface ReadGrade {
+    info?: ModuleGradeInfo;
+
+    /** What is graded in the activity: its outcomes among it. */
+    items?: GradeItemDisplay[];
+    waiting?: WorkInForm<AssignOfflineGradeRow>;
+    others?: GradeInTeam[];
+
+    /** Of the site. */
+    grade?: string;
+}
+
 /** The grade and the feedback while a teacher gives them: what is typed is kept on the device, and isn't sent by itself. */
 export class AssignGradeEditor {
     form?: AssignGradeForm;
@@ -78,6 +95,9 @@ export class AssignGradeEditor {
 
     /** Whether there is something typed that would get lost. */
     isTouched = false;
+
+    /** What others in the team have got apart from the student, as far as the teacher knows. Missing if nobody can tell. */
+    private others?: GradeInTeam[];
 
     private isOpen = true;
     private isDestroyed = false;
@@ -148,6 +168,9 @@ export class AssignGradeEditor {
             ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
             : {};
         await this.confirmReplacing(assign, form, plugindata);
+        if (form.applyToAll) {
+            await this.confirmReplacingOthers(assign, form, plugindata);
+        }
 
         return {
             assignid: assign.id,
@@ -161,6 +184,7 @@ export class AssignGradeEditor {
             outcomes: form.getOutcomes(),
             plugindata,
             onlinegradeddate: feedback?.gradeddate ?? 0,
+            isblind: Number(this.submission.isHidden(assign)),
         };
     }
 
@@ -182,13 +206,39 @@ export class AssignGradeEditor {
             return;
         }
 
-        const [info, waiting] = await Promise.all([
+        const [info, waiting, others, grade] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
             ignoreErrors(AddonModAssignOffline.findGradeForForm(assign.id, submitId, this.siteId)),
+            assign.teamsubmission
+                ? waitBriefly(ignoreErrors(this.findOthers(assign)), CoreSites.getCurrentSite())
+                : undefined,
+            this.readGrade(assign),
         ]);
         const items = info?.outcomes?.length ? await this.readOutcomes(assign) : undefined;
 
-        return () => this.show(assign, info, items, waiting);
+        return () => this.show(assign, { info, items, waiting, others, grade });
+    }
+
+    /** A site may leave the feedback out until the student may see it. An empty field would take the grade away. */
+    private async readGrade(assign: AssignRecord): Promise<string | undefined> {
+        const { feedback, submitId, userSubmission } = this.submission;
+        if (feedback?.grade || !assign.markingworkflow || this.submission.isHidden(assign)) {
+            return feedback?.grade?.grade;
+        }
+
+        const grades = await AddonModAssign.getAssignmentGrades(assign.id, { cmId: assign.cmid, siteId: this.siteId });
+        const attempt = userSubmission?.attemptnumber ?? 0;
+
+        return grades.find(({ userid, attemptnumber }) => userid === submitId && attemptnumber === attempt)?.grade;
+    }
+
+    private findOthers(assign: AssignRecord, options?: ActivityWsOptions): Promise<GradeInTeam[] | undefined> {
+        const { submitId, userSubmission } = this.submission;
+
+        return findOtherGradesInTeam(assign, submitId, userSubmission?.attemptnumber ?? 0, {
+            siteId: this.siteId,
+            ...options,
+        });
     }
 
     /** The teacher's own items tell as well which outcomes there are: the grades of somebody who is hidden can't be read. */
@@ -207,13 +257,8 @@ export class AssignGradeEditor {
     }
 
     /** What was typed before stays. */
-    private show(
-        assign: AssignRecord,
-        info?: ModuleGradeInfo,
-        items?: GradeItemDisplay[],
-        waiting?: WorkInForm<AssignOfflineGradeRow>,
-    ): void {
-        const { feedback, lastAttempt, userSubmission } = this.submission;
+    private show(assign: AssignRecord, { info, items, waiting, others, grade }: ReadGrade): void {
+        const { lastAttempt, userSubmission } = this.submission;
         const form = new AssignGradeForm(info, items);
         const isFirst = !this.form;
         const typed = this.form?.hasChanged() ? this.form.serialize() : undefined;
@@ -222,9 +267,9 @@ export class AssignGradeEditor {
 
         this.canSave = !!info && (method || SIMPLE_GRADING) === SIMPLE_GRADING;
         form.load({
-            grade: feedback?.grade?.grade,
+            grade,
             gradingStatus: assign.markingworkflow ? lastAttempt?.gradingstatus : '',
-            isOfTeam: !!assign.teamsubmission,
+            isForTeam: others?.length === 0,
             waiting,
         });
         this.form = form;
@@ -239,6 +284,8 @@ export class AssignGradeEditor {
         if (typed) {
             form.restore(typed);
         } else {
+            // Whoever has chosen the whole team before may have known nothing of them.
+            this.others = waiting ? [] : others;
             void this.restoreDraft(form);
         }
         if (isFirst && this.refusal !== undefined) {
@@ -264,13 +311,14 @@ export class AssignGradeEditor {
         const restored = this.isDestroyed ? undefined : await draft.restore();
         if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
             form.restore(restored.text);
+            this.others = [];
             this.touch();
             await this.submission.showGrade();
         }
     }
 
     /** Asks before the grade replaces one that somebody has given since the page was opened. */
-    private async confirmReplacing({ id }: AssignRecord, form: AssignGradeForm, data: AssignPluginData): Promise<void> {
+    private async confirmReplacing(assign: AssignRecord, form: AssignGradeForm, data: AssignPluginData): Promise<void> {
         const { courseId, feedback, submitId, userSubmission } = this.submission;
 
         await confirmReplacing({
@@ -279,17 +327,32 @@ export class AssignGradeEditor {
             readOnSite: async () => {
                 const newer = await findNewerFeedback(
                     {
-                        assignid: id,
+                        assignid: assign.id,
                         courseid: courseId,
                         userid: submitId,
                         attemptnumber: userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
                         onlinegradeddate: feedback?.gradeddate ?? 0,
+                        isblind: Number(this.submission.isHidden(assign)),
                     },
                     this.siteId,
                 );
 
                 return newer && describeFeedback(newer, form);
             },
+        });
+    }
+
+    /** The same for what others in the team have got since. */
+    private async confirmReplacingOthers(
+        assign: AssignRecord,
+        form: AssignGradeForm,
+        data: AssignPluginData,
+    ): Promise<void> {
+        await confirmReplacing({
+            known: describeOthers(form, this.others) ?? '',
+            own: describeOwnFeedback(form, data),
+            readOnSite: async () =>
+                describeOthers(form, await this.findOthers(assign, { readingStrategy: ReadingStrategy.ONLY_NETWORK })),
         });
     }
 

@@ -30,13 +30,13 @@ describe('AssignGradeForm', () => {
     it('tells a 0 from no grade, and neither from the same number written otherwise', () => {
         const form = new AssignGradeForm({ grade: 100 });
 
-        form.load({ isOfTeam: false });
+        form.load({});
         expect(form.hasChanged()).toBe(false);
         form.grade = '0';
         expect(form.getGrade()).toBe(0);
         expect(form.hasChanged()).toBe(true);
 
-        form.load({ grade: '85.50000', isOfTeam: false });
+        form.load({ grade: '85.50000' });
         expect(form.grade).toBe('85,5');
         expect(form.hasChanged()).toBe(false);
         expect(form.takesGradeAway()).toBe(false);
@@ -48,7 +48,7 @@ describe('AssignGradeForm', () => {
     it('takes the first choice of a scale for no grade', () => {
         const form = new AssignGradeForm({ grade: -4, scale: 'Poor, Good' });
 
-        form.load({ grade: '-1.00000', isOfTeam: false });
+        form.load({ grade: '-1.00000' });
         expect(form.scale?.map(({ value }) => value)).toEqual([0, 1, 2]);
         expect(form.grade).toBe(0);
         expect(form.getGrade()).toBe(-1);
@@ -63,7 +63,7 @@ describe('AssignGradeForm', () => {
         const form = new AssignGradeForm(info, items);
         const waiting = { grade: 70, addattempt: 1, applytoall: 0, workflowstate: '', outcomes: { 1000: 2 } };
 
-        form.load({ grade: '50', isOfTeam: true, waiting: waiting as never });
+        form.load({ grade: '50', isForTeam: true, waiting: waiting as never });
         expect(form).toMatchObject({ grade: '70', addAttempt: true, applyToAll: false });
         expect(form.getOutcomes()).toEqual({ 1000: 2 });
 

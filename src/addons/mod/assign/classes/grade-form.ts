@@ -36,7 +36,9 @@ interface GradeValues {
 interface GradeOnSite {
     grade?: string | number;
     gradingStatus?: string;
-    isOfTeam: boolean;
+
+    /** Whether the next grade is for the whole team, unless the teacher says otherwise. */
+    isForTeam?: boolean;
 
     /** A grade that waits to be sent. */
     waiting?: AssignOfflineGradeRow;
@@ -83,11 +85,11 @@ export class AssignGradeForm {
     }
 
     /** Shows what the site has, or what waits for it. From now on it counts as unchanged. */
-    load({ grade, gradingStatus = '', isOfTeam, waiting }: GradeOnSite): void {
+    load({ grade, gradingStatus = '', isForTeam = false, waiting }: GradeOnSite): void {
         this.setGrade(waiting?.grade ?? grade);
         this.gradingStatus = waiting?.workflowstate ?? gradingStatus;
         this.addAttempt = !!waiting?.addattempt;
-        this.applyToAll = waiting ? !!waiting.applytoall : isOfTeam;
+        this.applyToAll = waiting ? !!waiting.applytoall : isForTeam;
         this.outcomes.forEach(
             outcome => (outcome.selectedId = waiting?.outcomes[outcome.itemNumber] ?? outcome.selectedId),
         );

@@ -10,6 +10,7 @@ import type {
     AssignRecord,
     AssignSubmissionRecord,
 } from '../services/types';
+import type { GradeInTeam } from '../services/team-grades';
 import type { AssignGradeForm } from './grade-form';
 
 // What people compare when somebody else was faster, as HTML.
@@ -39,6 +40,14 @@ export function describeOwnFeedback(form: AssignGradeForm, pluginData: AssignPlu
     const comment = pluginData['assignfeedbackcomments_editor'] as { text: string } | undefined;
 
     return describeGrade(form.describe(form.getGrade())) + (comment?.text ?? '');
+}
+
+/** What others in the team have got. Nothing if they haven't. */
+export function describeOthers(form: AssignGradeForm, others: GradeInTeam[] = []): string | undefined {
+    const describe = ({ fullname, grade }: GradeInTeam): string =>
+        [fullname, form.describe(grade.grade)].filter(Boolean).join(': ');
+
+    return others.map(other => describeGrade(describe(other))).join('') || undefined;
 }
 
 function describeGrade(grade: string): string {

@@ -96,9 +96,9 @@ describe('Work on assignments that waits', () => {
     };
     const submit = (): Promise<boolean> =>
         AddonModAssign.submitForGrading(ASSIGN, COURSE, true, describeSubmission().timemodified);
-    const grade = (userid: number, given: number, onlinegradeddate = 0): Promise<boolean> =>
+    const grade = (userid: number, given: number, onlinegradeddate = 0, isblind = 0): Promise<boolean> =>
         AddonModAssign.submitGradingForm({
-            ...{ assignid: ASSIGN, courseid: COURSE, userid, grade: given, onlinegradeddate },
+            ...{ assignid: ASSIGN, courseid: COURSE, userid, grade: given, onlinegradeddate, isblind },
             attemptnumber: 0,
             addattempt: 0,
             workflowstate: '',
@@ -181,6 +181,9 @@ describe('Work on assignments that waits', () => {
 
                 return [];
             },
+            mod_assign_get_user_mappings: () => ({
+                assignments: [{ assignmentid: ASSIGN, mappings: [{ id: STUDENT, userid: OTHER_STUDENT }] }],
+            }),
             core_course_get_contents: () => [],
         });
         await openFiles(app);
@@ -479,6 +482,13 @@ describe('Work on assignments that waits', () => {
         await sync();
         expect(sent).toEqual([`grade ${OTHER_STUDENT}: 700 2`, `grade ${STUDENT}: 70 2`]);
         await AddonModAssignOffline.deleteSubmissionGrade(ASSIGN, OTHER_STUDENT);
+        expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
+    });
+
+    test('A grade for somebody hidden reaches them when their name is revealed before, not who has their number', async () => {
+        await offline(() => grade(STUDENT, 70, 0, 1));
+        await sync();
+        expect(sent).toEqual([`grade ${OTHER_STUDENT}: 70 2`]);
         expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
     });
 

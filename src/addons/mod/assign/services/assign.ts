@@ -50,6 +50,12 @@ interface OfAssignments<Data> {
     warnings?: WSWarning[];
 }
 
+interface UserMapping {
+    /** Hides the user from the graders. */
+    id: number;
+    userid: number;
+}
+
 /** Reads assignments and what is handed in for them, and takes submissions and grades, also without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModAssignProvider extends CoreCourseActivityServiceBase<AssignRecord> {
@@ -113,16 +119,27 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
             return -1;
         }
 
-        const { assignments, warnings } = await this.read<
-            OfAssignments<{ mappings: { id: number; userid: number }[] }>
-        >(
+        return (await this.findUserMapping(assignId, ({ userid }) => userid === userId, options)).id;
+    }
+
+    /** The opposite: who was hidden by an id. */
+    async getRevealedUser(assignId: number, blindId: number, options?: ActivityWsOptions): Promise<number> {
+        return (await this.findUserMapping(assignId, ({ id }) => id === blindId, options)).userid;
+    }
+
+    private async findUserMapping(
+        assignId: number,
+        isWanted: (mapping: UserMapping) => boolean,
+        options?: ActivityWsOptions,
+    ): Promise<UserMapping> {
+        const { assignments, warnings } = await this.read<OfAssignments<{ mappings: UserMapping[] }>>(
             'mod_assign_get_user_mappings',
             { assignmentids: [assignId] },
             { cacheKey: this.getCacheKey('usermappings', assignId), updateFrequency: CoreSite.FREQUENCY_OFTEN },
             options,
         );
         const mappings = assignments.find(({ assignmentid }) => assignmentid === assignId)?.mappings;
-        const mapping = mappings?.find(({ userid }) => userid === userId);
+        const mapping = mappings?.find(isWanted);
 
         if (!mapping) {
             throw !mappings && warnings?.length
@@ -130,7 +147,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
                 : new CoreError('Assignment user mappings not found');
         }
 
-        return mapping.id;
+        return mapping;
     }
 
     async getAssignmentGrades(assignId: number, options?: ActivityWsOptions): Promise<AssignGradeRecord[]> {

@@ -27,6 +27,7 @@ import {
 } from './database/assign';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+import { findOtherGradesInTeam } from './team-grades';
 import type {
     AssignOfflineSubmissionRow,
     AssignPluginData,
@@ -133,7 +134,8 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         const { clock } = await CoreSites.getSite(siteId);
         const sentAt = clock.isSure ? clock.now() / 1000 : 0;
 
-        await AddonModAssign.submitGradingFormOnline(readGrade(row), siteId);
+        const { userId } = await findStudent(row, siteId);
+        await AddonModAssign.submitGradingFormOnline({ ...readGrade(row), userid: userId }, siteId);
         await checkGradeArrival(row, sentAt, siteId);
     },
 
@@ -143,9 +145,9 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         return isSameGrade(readGrade(row), await readAgain(row, siteId), site.getUserId());
     },
 
-    /** Somebody else has graded it since, or the teacher elsewhere. */
+    /** Somebody else has graded it since, or the teacher elsewhere, or somebody in the team has a grade apart from the others. */
     async findNewer(row, siteId) {
-        return (await findNewerFeedback(row, siteId))
+        return (await findNewerFeedback(row, siteId)) || (await wouldReplaceOthers(row, siteId))
             ? Translate.instant('addon.mod_assign.warningsubmissiongrademodified')
             : undefined;
     },
@@ -178,7 +180,7 @@ export async function findNewerSubmission(
 
 /** What the student has got since the teacher has seen the feedback, unless the teacher has sent it from here. */
 export async function findNewerFeedback(
-    row: OfAssignment & Pick<StoredGrade, 'attemptnumber' | 'onlinegradeddate'>,
+    row: OfAssignment & Pick<StoredGrade, 'attemptnumber' | 'isblind' | 'onlinegradeddate'>,
     siteId: string,
 ): Promise<AssignFeedbackOfAttempt | undefined> {
     const status = await getStatusOnSite(row, siteId);
@@ -193,6 +195,19 @@ export async function findNewerFeedback(
     );
 
     return isOwn ? undefined : feedback;
+}
+
+async function wouldReplaceOthers(row: StoredGrade, siteId: string): Promise<boolean> {
+    const assign = await getAssign(row, siteId);
+    if (!row.applytoall || !assign.teamsubmission) {
+        return false;
+    }
+
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const { userId } = await findStudent(row, siteId);
+    const others = await ignoreRefusal(findOtherGradesInTeam(assign, userId, row.attemptnumber, options));
+
+    return !!others?.length;
 }
 
 function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getItem']> {
@@ -238,18 +253,36 @@ function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promis
     });
 }
 
+/** Whom a grade is for. By now, the id that has hidden a student may be that of somebody else. */
+async function findStudent(
+    { assignid, courseid, isblind, userid }: OfAssignment & Pick<StoredGrade, 'isblind'>,
+    siteId: string,
+): Promise<{ userId: number; isBlind: boolean }> {
+    if (!(isblind ?? isBlindMarking(await getAssign({ assignid, courseid, userid }, siteId)))) {
+        return { userId: userid, isBlind: false };
+    }
+
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const isBlind = isBlindMarking(await AddonModAssign.getAssignmentById(courseid, assignid, options));
+
+    return {
+        userId: isBlind ? userid : await AddonModAssign.getRevealedUser(assignid, userid, options),
+        isBlind,
+    };
+}
+
 /** As the site has it now. @param filter False for the texts as they were written. */
 async function getStatusOnSite(
     row: OfAssignment,
     siteId: string,
     filter = true,
 ): Promise<AssignSubmissionStatusRecord> {
+    // Nobody is hidden from himself.
+    const student = 'onlinegradeddate' in row ? await findStudent(row, siteId) : { userId: row.userid };
     const assign = await getAssign(row, siteId);
 
     return AddonModAssign.getSubmissionStatus(assign.id, {
-        userId: row.userid,
-        // Nobody is hidden from himself.
-        isBlind: 'onlinegradeddate' in row && isBlindMarking(assign),
+        ...student,
         cmId: assign.cmid,
         readingStrategy: ReadingStrategy.ONLY_NETWORK,
         filter,
@@ -311,18 +344,19 @@ async function checkArrival(
 
 /** The same for grades. Where students see them later, only the teachers' list tells whether one has changed. */
 async function checkGradeArrival(row: StoredGrade, sentAt: number, siteId: string): Promise<void> {
-    const [site, assign, status] = await Promise.all([
+    const [site, assign, { isBlind, userId }, status] = await Promise.all([
         CoreSites.getSite(siteId),
         getAssign(row, siteId),
+        findStudent(row, siteId),
         ignoreRefusal(readAgain(row, siteId)),
     ]);
-    if (!status || isBlindMarking(assign) || isSameGrade(readGrade(row), status, site.getUserId())) {
+    if (!status || isBlind || isSameGrade(readGrade(row), status, site.getUserId())) {
         return;
     }
 
     const options = { cmId: assign.cmid, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
     const grades = await ignoreRefusal(AddonModAssign.getAssignmentGrades(assign.id, options));
-    const own = grades?.filter(({ userid }) => userid === row.userid) ?? [];
+    const own = grades?.filter(({ userid }) => userid === userId) ?? [];
     // It has the last attempts only.
     const isOfEarlier =
         row.attemptnumber !== ASSIGN_LAST_ATTEMPT && own.some(({ attemptnumber }) => attemptnumber > row.attemptnumber);

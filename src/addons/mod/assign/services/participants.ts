@@ -28,7 +28,7 @@ export function getParticipantSubmissions(
 
     return participants.map(participant => {
         const { id, fullname, profileimageurl, submitted, groups, groupname } = participant;
-        const groupid = participant.groupid ?? groups?.at(0)?.id ?? 0;
+        const groupid = getTeamId(participant);
         const status = submitted ? AddonModAssignSubmissionStatusValues.SUBMITTED : undefined;
         const person = isBlind
             ? { blindid: id }
@@ -43,6 +43,11 @@ export function getParticipantSubmissions(
             ...(groupname ? { groupid: participant.groupid, groupname } : {}),
         };
     });
+}
+
+/** 0 for the default team. */
+export function getTeamId(participant?: AssignParticipantRecord): number {
+    return participant?.groupid ?? participant?.groups?.at(0)?.id ?? 0;
 }
 
 export function createEmptySubmission(

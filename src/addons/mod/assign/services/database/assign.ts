@@ -7,7 +7,7 @@ export const SUBMISSIONS_GRADES_TABLE = 'addon_mod_assign_submissions_grading';
 /** Submissions and grades that wait to be sent: of each, one for each assignment and user. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModAssignOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: SUBMISSIONS_TABLE,
@@ -38,6 +38,7 @@ export const OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'outcomes', type: 'TEXT' },
                 { name: 'plugindata', type: 'TEXT' },
                 { name: 'onlinegradeddate', type: 'INTEGER' },
+                { name: 'isblind', type: 'INTEGER' },
                 { name: 'timemodified', type: 'INTEGER' },
             ],
             primaryKeys: ['assignid', 'userid'],
