@@ -52,6 +52,11 @@ interface Versions {
             </ion-button>
         </ion-content>
     `,
+    styles: `
+        ion-button + ion-button {
+            margin-top: var(--core-space-1);
+        }
+    `,
 })
 export class CoreNewerVersionComponent {
     @Input({ required: true }) onSite!: string;
