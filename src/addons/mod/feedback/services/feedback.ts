@@ -439,7 +439,7 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         return this.read(
             `mod_feedback_get_${functionName}`,
             { feedbackid: feedbackId, ...parameters },
-            { cacheKey: this.getDataKey(feedbackId, kind), updateFrequency },
+            { cacheKey: this.getDataKey(feedbackId, kind), updateFrequency, typeExpected: 'record' },
             options,
         );
     }

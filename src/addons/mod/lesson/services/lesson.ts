@@ -365,7 +365,7 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         return this.read(
             `mod_lesson_${functionName}`,
             { lessonid: lessonId, ...parameters },
-            { cacheKey: this.getDataKey(lessonId, kind), updateFrequency },
+            { cacheKey: this.getDataKey(lessonId, kind), updateFrequency, typeExpected: 'record' },
             options,
         );
     }

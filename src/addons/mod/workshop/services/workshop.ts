@@ -338,6 +338,7 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
             {
                 cacheKey: this.getCacheKey('data', workshopId, what),
                 updateFrequency: CoreSite.FREQUENCY_OFTEN,
+                typeExpected: 'record',
                 ...(asWritten ? { filter: false } : {}),
             },
             options,

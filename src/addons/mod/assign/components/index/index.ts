@@ -152,7 +152,7 @@ export class AddonModAssignIndexComponent
         let showOwn: ShowContent = () => undefined;
 
         if (canviewsubmissions) {
-            const groupInfo = await CoreGroups.getActivityGroupInfo(assign.cmid, false);
+            const groupInfo = await ignoreErrors(CoreGroups.getActivityGroupInfo(assign.cmid, false), this.groupInfo);
             const group = CoreGroups.validateGroupId(this.group ?? 0, groupInfo);
             const summary = await this.readSummary(assign, group);
 

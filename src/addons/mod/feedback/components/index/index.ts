@@ -198,7 +198,7 @@ export class AddonModFeedbackIndexComponent
         const options = { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
         const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, options);
         const [groupInfo, goPage, isFinishedHere] = await Promise.all([
-            access.canviewanalysis ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+            access.canviewanalysis ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
             access.cancomplete && access.cansubmit && access.isopen
                 ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, options), 0)
                 : 0,

@@ -207,7 +207,7 @@ export class AddonModLessonIndexComponent
             AddonModLessonOffline.getFinishedRetake(lesson.id),
             AddonModLessonOffline.getPlace(lesson.id, attemptscount),
             AddonModLessonOffline.getRetakeFinishedInSync(lesson.id),
-            accessInfo.canviewreports ? CoreGroups.getActivityGroupInfo(cmId) : undefined,
+            accessInfo.canviewreports ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
         ]);
 
         return () => {
