@@ -190,7 +190,7 @@ export function focusTitle(page: HTMLElement): void {
 /** The kit's elements are invisible until they are complete, and what is in them can't be focused. */
 function findTitle(page: HTMLElement): HTMLElement | undefined {
     // Beside a list that has the same title, the page begins with the name of what is open.
-    const isSaidByList = page.querySelector('.core-title-of-list')?.checkVisibility() === false;
+    const isSaidByList = page.querySelector(':scope > .core-title-of-list')?.checkVisibility() === false;
     const titles = page.querySelectorAll<HTMLElement>(isSaidByList ? 'h2' : 'h1');
 
     return [...titles].find(title => !title.ariaHidden && isVisible(title));
