@@ -3,6 +3,8 @@ import { provideRouter, RouteReuseStrategy } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { updateTables } from '@core/classes/database/update-tables';
+import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../testing/unit/app';
@@ -54,6 +56,19 @@ describe('Who waits for the first page', () => {
 
         code.resolve(PageComponent);
         await vi.waitFor(() => expect(getWords()).toBe('Page'));
+    });
+
+    it('is not offered it while the device brings up to date what older versions have stored', async () => {
+        const migration = new CorePromisedValue<void>();
+        const update = updateTables({} as SQLiteDB, { migrate: () => migration }, 1);
+        void Router.navigateByUrl('/page');
+        await vi.advanceTimersByTimeAsync(60_000);
+        expect(getWords()).toBe('');
+
+        migration.resolve();
+        await update;
+        await vi.advanceTimersByTimeAsync(1000);
+        expect(getWords()).toContain('Try again');
     });
 
     it('is offered it at once when the code of the page is missing', async () => {

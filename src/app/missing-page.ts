@@ -2,6 +2,7 @@ import { Component, ElementRef, inject, type OnDestroy } from '@angular/core';
 import { NavigationError } from '@angular/router';
 import { TranslatePipe } from '@ngx-translate/core';
 import { filter } from 'rxjs';
+import { isUpdatingTables } from '@core/classes/database/update-tables';
 import { Router } from '@core/singletons/angular';
 
 /** How long the first page may take, in milliseconds. */
@@ -46,9 +47,10 @@ export class MissingPageComponent implements OnDestroy {
 
     /** Until there is a page. */
     private look(): void {
-        this.isMissing = !this.isPageShown();
+        const isPageShown = this.isPageShown();
+        this.isMissing = !isPageShown && !isUpdatingTables();
         clearTimeout(this.timer);
-        if (this.isMissing) {
+        if (!isPageShown) {
             this.timer = setTimeout(() => this.look(), PAUSE);
         } else {
             this.failures.unsubscribe();

@@ -3,6 +3,7 @@ import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
 
 import { TranslateService } from '@ngx-translate/core';
+import { isUpdatingTables } from '@core/classes/database/update-tables';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -22,6 +23,9 @@ const PROBLEMS: Record<number, StartProblem | undefined> = {
 };
 const UNKNOWN: StartProblem = { icon: 'fas-circle-exclamation', message: 'core.errorstart' };
 
+/** How often it looks whether what older versions have stored is up to date, in milliseconds. Then the rest of the start has its time. */
+const UPDATE_PAUSE = 10_000;
+
 const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
 
 @Component({
@@ -30,14 +34,20 @@ const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
     template: `
         <ion-app>
             <ion-content>
-                <core-empty-box
-                    class="core-empty-box-clickable"
-                    [icon]="problem.icon"
-                    [message]="problem.message | translate"
-                >
-                    <!-- eslint-disable-next-line no-restricted-syntax -- what the app can't start without may be what is missing -->
-                    <ion-button (click)="tryAgain()">{{ 'core.tryagain' | translate }}</ion-button>
-                </core-empty-box>
+                @if (isUpdating) {
+                    <core-empty-box [message]="'core.loading' | translate"
+                        ><ion-spinner aria-hidden="true"
+                    /></core-empty-box>
+                } @else {
+                    <core-empty-box
+                        class="core-empty-box-clickable"
+                        [icon]="problem.icon"
+                        [message]="problem.message | translate"
+                    >
+                        <!-- eslint-disable-next-line no-restricted-syntax -- what the app can't start without may be what is missing -->
+                        <ion-button (click)="tryAgain()">{{ 'core.tryagain' | translate }}</ion-button>
+                    </core-empty-box>
+                }
             </ion-content>
         </ion-app>
     `,
@@ -45,8 +55,22 @@ const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
 class StartProblemComponent {
     protected readonly problem = inject(PROBLEM);
 
+    /** Another try would begin with that anew, perhaps for ever. */
+    protected isUpdating = false;
+
+    constructor() {
+        this.look();
+    }
+
     tryAgain(): void {
         location.reload();
+    }
+
+    private look(): void {
+        this.isUpdating = this.problem === UNKNOWN && isUpdatingTables();
+        if (this.isUpdating) {
+            setTimeout(() => this.look(), UPDATE_PAUSE);
+        }
     }
 }
 

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreDatabaseCachingStrategy, CoreDatabaseTableProxy } from '@core/classes/database/database-table-proxy';
 import type { TableSchema } from '@core/classes/database/table-schema';
+import { updateTables } from '@core/classes/database/update-tables';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { Device } from '@core/native/device';
 import { Keyboard } from '@core/native/keyboard';
@@ -118,16 +119,7 @@ export class CoreAppProvider {
             `Migrating schema '${schema.name}' of app DB from version ${oldVersion} to ${schema.version}`,
         );
 
-        const db = this.getDB();
-        if (schema.tables) {
-            await db.createTablesFromSchema(schema.tables);
-        }
-        if (oldVersion > 0) {
-            await schema.migrate?.(db, oldVersion);
-        } else {
-            await schema.install?.(db);
-        }
-
+        await updateTables(this.getDB(), schema, oldVersion);
         await this.schemaVersions.insert({ name: schema.name, version: schema.version });
     }
 

@@ -1,6 +1,7 @@
 import { InjectionToken } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
+import { updateTables } from '@core/classes/database/update-tables';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import type { SQLiteDB, TableSchema } from '@core/classes/sqlitedb';
@@ -108,15 +109,7 @@ export class SiteSchemas {
             return;
         }
 
-        if (schema.tables) {
-            await database.createTablesFromSchema(schema.tables);
-        }
-        if (oldVersion) {
-            await schema.migrate?.(database, oldVersion, siteId);
-        } else {
-            await schema.install?.(database, siteId);
-        }
-
+        await updateTables(database, schema, oldVersion, siteId);
         await this.getVersionsTable(site).insert({ name: schema.name, version: schema.version });
     }
 
