@@ -154,7 +154,7 @@ export class SiteRequests {
             const json = JSON.stringify(value) ?? 'null';
             const answer = new SiteAnswer(json, value);
 
-            if (answer.isEmpty && (await this.hadMore(request))) {
+            if (answer.isEmpty && !(await this.canBeEmpty(request))) {
                 throw await createInvalidResponseError(this.site.getURL(), method);
             }
 
@@ -165,16 +165,21 @@ export class SiteRequests {
         }
     }
 
-    /** Whether the stored answer can't have become empty. Some sites in trouble say so. */
-    private async hadMore(request: OngoingRequest): Promise<boolean> {
+    /** Whether the site can mean it when it answers with nothing. Some sites in trouble say so. */
+    private async canBeEmpty(request: OngoingRequest): Promise<boolean> {
         const { saveToCache, mayBeEmpty } = request.preSets;
+
+        if (typeof mayBeEmpty === 'function') {
+            return mayBeEmpty();
+        }
+
         const stored = saveToCache ? (await this.findStored(request))?.answer : undefined;
 
         return (
-            !!stored &&
-            !stored.error &&
-            !stored.isEmpty &&
-            !(mayBeEmpty ?? (stored.isList && (await this.tellsAboutItself())))
+            !stored ||
+            !!stored.error ||
+            stored.isEmpty ||
+            (mayBeEmpty ?? (stored.isList && (await this.tellsAboutItself())))
         );
     }
 

@@ -46,9 +46,9 @@ export interface WSPreSets {
     /**
      * Whether the function can give nothing after it has given something. Unless told otherwise, lists can as long as the site
      * answers another question, and records can't: then the stored answer stays, for some sites in trouble answer with an empty
-     * list.
+     * list. A function finds out in another way whether there is nothing, also for whoever has no stored answer.
      */
-    mayBeEmpty?: boolean;
+    mayBeEmpty?: boolean | (() => Promise<boolean>);
     /** 'object' unless given. */
     typeExpected?: WSTypeExpected;
     /** False for functions that answer nothing. */

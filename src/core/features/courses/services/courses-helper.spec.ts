@@ -5,6 +5,7 @@ import { CoreCourses, CoreCoursesProvider } from './courses';
 import { CoreCoursesHelper } from './courses-helper';
 import type { EnrolledCourseRecord } from './types';
 
+const OTHER_FUNCTION = 'core_course_get_enrolled_courses_by_timeline_classification';
 const DAY = 86_400;
 const now = Math.round(Date.now() / 1000);
 
@@ -27,6 +28,7 @@ describe('lists of courses', () => {
     beforeAll(async () => {
         Object.assign(server.functions, {
             core_enrol_get_users_courses: () => courses,
+            [OTHER_FUNCTION]: () => ({ courses, nextoffset: 0 }),
             core_course_get_courses_by_field: () => ({
                 courses: [1, 2, 3].map(id => ({
                     id,
@@ -67,6 +69,21 @@ describe('lists of courses', () => {
         expect(getCalls('core_enrol_get_users_courses')).toHaveLength(1);
     });
 
+    it.each([
+        { other: { courses: [{ id: 1 }], nextoffset: 1 }, isTrue: false },
+        { other: [], isTrue: false },
+        { other: { courses: [], nextoffset: 0 }, isTrue: true },
+        { other: { exception: 'core_exception', errorcode: 'nopermissions', message: 'No' }, isTrue: true },
+    ])('become empty only when nothing else of the site says otherwise: $other', async ({ other, isTrue }) => {
+        await CoreCourses.getUserCourses();
+        await CoreCourses.invalidateUserCourses();
+        const stored = courses;
+        courses = [];
+        vi.spyOn(server.functions, OTHER_FUNCTION).mockReturnValueOnce(other);
+
+        expect(await CoreCourses.getUserCourses()).toHaveLength(isTrue ? 0 : stored.length);
+    });
+
     it('have what a screen shows of each course, and ask only about those', async () => {
         const list = await CoreCoursesHelper.getUserCoursesWithOptions('fullname', 3, 'isfavourite', true);
 
@@ -97,14 +114,17 @@ describe('lists of courses', () => {
         ]);
     });
 
-    it('are empty without further questions for people without courses', async () => {
+    it('are empty for people without courses as soon as a second function says so too', async () => {
         courses = [];
         await CoreCourses.getUserCourses();
         await CoreCourses.invalidateUserCourses();
         network.requests = [];
 
         expect(await CoreCoursesHelper.getUserCoursesWithOptions()).toEqual([]);
-        expect(network.requests).toHaveLength(1);
+        expect(network.requests.map(({ body }) => body['wsfunction'])).toEqual([
+            'core_enrol_get_users_courses',
+            OTHER_FUNCTION,
+        ]);
     });
 
     it.each([

@@ -2,9 +2,13 @@ import { defer, map, type Observable, switchMap } from 'rxjs';
 import { CoreSite } from '@core/classes/site/site';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import type { CourseReadOptions, EnrolledCourseRecord } from '../types';
 
 type SiteRecord = EnrolledCourseRecord & { category?: number };
+
+/** Tells of the same courses in another way. Older sites don't have it. */
+const OTHER_FUNCTION = 'core_course_get_enrolled_courses_by_timeline_classification';
 
 /** Reads the courses that the user is in, and notices when that changes. */
 export class EnrolledCourses {
@@ -28,6 +32,7 @@ export class EnrolledCourses {
                             cacheKey,
                             getCacheUsingCacheKey: true,
                             updateFrequency: CoreSite.FREQUENCY_RARELY,
+                            mayBeEmpty: site.wsAvailable(OTHER_FUNCTION) ? () => hasNoCourses(site) : undefined,
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                         },
                     )
@@ -58,5 +63,20 @@ export class EnrolledCourses {
         if (added.length || removed.length) {
             CoreEvents.trigger(this.changedEvent, { added, removed }, siteId);
         }
+    }
+}
+
+async function hasNoCourses(site: CoreSite): Promise<boolean> {
+    try {
+        const { courses } = await site.read<{ courses: unknown[] }>(
+            OTHER_FUNCTION,
+            { classification: 'all', limit: 1 },
+            { getFromCache: false, saveToCache: false, emergencyCache: false, typeExpected: 'record' },
+        );
+
+        return !courses.length;
+    } catch (error) {
+        // A site that refuses to tell leaves only the first answer.
+        return !isPassingTrouble(error);
     }
 }
