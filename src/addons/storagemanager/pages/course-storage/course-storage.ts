@@ -22,7 +22,7 @@ import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonStorageManagerButtonsComponent } from '../../components/storage-buttons/storage-buttons';
 
 type CourseStorageModule = CourseModuleRecord & {
@@ -174,7 +174,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         );
         const stored = modules.filter((_, index) => sizes[index]);
         try {
-            await allPromises(stored.map(module => CoreCourseHelper.removeModuleStoredData(module, this.courseId)));
+            await CoreCourseHelper.removeModulesStoredData(stored, this.courseId);
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errordeletefile', true);
         } finally {

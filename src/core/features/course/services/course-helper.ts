@@ -17,6 +17,7 @@ import * as mainFile from './course-helper/main-file';
 import * as moduleDownloads from './course-helper/module-downloads';
 import * as lists from './course-helper/module-lists';
 import * as opening from './course-helper/opening';
+import * as removals from './course-helper/removals';
 import * as sectionDownloads from './course-helper/section-downloads';
 import * as visibility from './course-helper/visibility';
 import type { ActivityDownloadHandler } from './module-prefetch/handler';
@@ -323,12 +324,17 @@ export class CoreCourseHelperProvider {
 
     /** Removes the module's files and what the device keeps of the site's answers. */
     removeModuleStoredData(module: CourseModuleRecord, courseId: number): Promise<void> {
-        return moduleDownloads.removeModuleStoredData(module, courseId);
+        return removals.removeModulesStoredData([module], courseId);
+    }
+
+    /** Removes as much as it can, and rejects when something is left. */
+    removeModulesStoredData(modules: CourseModuleRecord[], courseId: number): Promise<void> {
+        return removals.removeModulesStoredData(modules, courseId);
     }
 
     /** Like `removeModuleStoredData`, after asking. Shows what goes wrong. */
     confirmAndRemoveFiles(module: CourseModuleRecord, courseId: number): Promise<void> {
-        return moduleDownloads.confirmAndRemoveFiles(module, courseId);
+        return removals.confirmAndRemoveFiles(module, courseId);
     }
 
     // Downloads of courses.

@@ -15,6 +15,10 @@ export async function removeCourseRemains(courseId: number): Promise<void> {
     await allPromises(modules.map(module => removeModuleStoredData(module, courseId)));
 
     // Last: what an activity needs as well stays.
+    await removeSectionPictures(courseId, siteId);
+}
+
+export async function removeSectionPictures(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
     await CoreFilepool.removeFilesByComponent(siteId, CoreCourseProvider.COMPONENT, courseId);
     await CoreFilepool.storePackageStatus(siteId, CoreConstants.NOT_DOWNLOADED, CoreCourseProvider.COMPONENT, courseId);
 }

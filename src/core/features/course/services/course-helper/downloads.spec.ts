@@ -151,7 +151,7 @@ describe('downloads of courses', () => {
         expect(await countFiles()).toBe(0);
     });
 
-    test('The picture of a section stays when an activity that shows it too is removed, and goes with the course', async () => {
+    test('The picture of a section stays when an activity that shows it too is removed, and goes with the last one or the course', async () => {
         const [{ modules, ...section }] = sections;
         const picture = getFile('index.html').fileurl!;
         sections = await setSections({ ...section, summary: `<img src="${picture}">`, modules });
@@ -159,6 +159,11 @@ describe('downloads of courses', () => {
         await CoreCourseHelper.prefetchCourse(course, sections, [], []);
 
         await CoreCourseHelper.removeModuleStoredData(modules[1], COURSE_ID);
+        expect(await getState()).toBe(DOWNLOADED);
+        await CoreCourseHelper.removeModuleStoredData(modules[0], COURSE_ID);
+        expect(await getState()).toBe(NOT_DOWNLOADED);
+
+        await CoreCourseHelper.prefetchCourse(course, sections, [], []);
         expect(await getState()).toBe(DOWNLOADED);
         await CoreCourseHelper.deleteCourseFiles(COURSE_ID);
         expect(await getState()).toBe(NOT_DOWNLOADED);

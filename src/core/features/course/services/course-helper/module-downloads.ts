@@ -12,7 +12,6 @@ import { CoreCourse } from '../course';
 import type { ActivityDownloadHandler } from '../module-prefetch/handler';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
-import { confirmDeletion } from './confirm-deletion';
 
 export interface PackageLastDownload {
     /** Seconds, or 0 when the device has no copy. */
@@ -109,19 +108,4 @@ export async function removeModuleStoredData(module: CourseModuleRecord, courseI
         handler ? CoreSites.getCurrentSite()?.deleteComponentFromCache(handler.component, module.id) : undefined,
         CoreCourse.setCourseIncomplete(courseId),
     ]);
-}
-
-/** Shows what goes wrong. */
-export async function confirmAndRemoveFiles(module: CourseModuleRecord, courseId: number): Promise<void> {
-    let modal: Awaited<ReturnType<typeof CoreDomUtils.showModalLoading>> | undefined;
-
-    try {
-        await confirmDeletion(module.name);
-        modal = await CoreDomUtils.showModalLoading();
-        await removeModuleStoredData(module, courseId);
-    } catch (error) {
-        void CoreDomUtils.showErrorModal(error);
-    } finally {
-        await modal?.dismiss();
-    }
 }
