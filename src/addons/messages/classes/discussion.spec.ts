@@ -14,50 +14,75 @@ describe('AddonMessagesDiscussion', () => {
         { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
     ]);
 
-    it('reads all of a long conversation on a site that counts what was read apart', async () => {
-        // 30 read and 30 unread ones of each.
-        const messages = Array.from({ length: 120 }, (_, index) => ({
-            id: index + 1,
-            isReceived: index % 2 === 0,
-            isRead: index < 60,
-            text: `Message ${index + 1}`,
-            timecreated: 1000 + index,
-        }));
-        Object.assign(server.functions, {
-            core_message_get_messages: (sent: Record<string, string>) => {
-                const isReceived = Number(sent['useridfrom']) === OTHER_ID;
-                const start = Number(sent['limitfrom']);
+    describe('on a site that counts what was read apart', () => {
+        /** Half of them are read, and half are of each. */
+        const write = (count: number) => {
+            const messages = Array.from({ length: count }, (_, index) => ({
+                id: index + 1,
+                isReceived: index % 2 === 0,
+                isRead: index < count / 2,
+                text: `Message ${index + 1}`,
+                timecreated: 1000 + index,
+            }));
+            Object.assign(server.functions, {
+                core_message_get_messages: (sent: Record<string, string>) => {
+                    const isReceived = Number(sent['useridfrom']) === OTHER_ID;
+                    const start = Number(sent['limitfrom']);
 
-                return {
-                    messages: messages
-                        .filter(
-                            message => message.isReceived === isReceived && message.isRead === !!Number(sent['read']),
-                        )
-                        .reverse()
-                        .slice(start, start + Number(sent['limitnum']))
-                        .map(message => ({ ...message, useridfrom: Number(sent['useridfrom']) })),
-                };
-            },
-            core_message_mark_all_messages_as_read: () => {
-                messages.filter(({ isReceived }) => isReceived).forEach(message => (message.isRead = true));
+                    return {
+                        messages: messages
+                            .filter(
+                                message =>
+                                    message.isReceived === isReceived && message.isRead === !!Number(sent['read']),
+                            )
+                            .reverse()
+                            .slice(start, start + Number(sent['limitnum']))
+                            .map(message => ({ ...message, useridfrom: Number(sent['useridfrom']) })),
+                    };
+                },
+                core_message_mark_all_messages_as_read: () => {
+                    messages.filter(({ isReceived }) => isReceived).forEach(message => (message.isRead = true));
 
-                return true;
-            },
-            core_message_get_contacts: () => ({ online: [], offline: [user(OTHER_ID)], strangers: [] }),
-            core_message_get_blocked_users: () => ({ users: [user(OTHER_ID)] }),
-            core_user_get_users_by_field: () => [user(OTHER_ID)],
+                    return true;
+                },
+                core_message_get_contacts: () => ({ online: [], offline: [user(OTHER_ID)], strangers: [] }),
+                core_message_get_blocked_users: () => ({ users: [user(OTHER_ID)] }),
+                core_user_get_users_by_field: () => [user(OTHER_ID)],
+            });
+
+            return messages;
+        };
+
+        beforeAll(async () => {
+            write(0);
+            await signIn();
         });
-        await signIn();
 
-        const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
-        await discussion.reload();
-        expect([discussion.name, discussion.footerType]).toEqual(['Tom &amp; Jerry &lt;3', 'blocked']);
-        await discussion.markMessagesAsRead();
-        for (let page = 0; page < 3 && discussion.canLoadMore; page++) {
-            await discussion.load();
-        }
+        it('reads all of a long conversation', async () => {
+            const messages = write(120);
+            const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
+            await discussion.reload();
+            expect([discussion.name, discussion.footerType]).toEqual(['Tom &amp; Jerry &lt;3', 'blocked']);
+            await discussion.markMessagesAsRead();
+            for (let page = 0; page < 3 && discussion.canLoadMore; page++) {
+                await discussion.load();
+            }
 
-        expect(discussion.list.items.map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
+            expect(discussion.list.items.map(({ id }) => id)).toEqual(messages.map(({ id }) => id));
+        });
+
+        it('finds a message however old it is, as long as somebody waits for it', async () => {
+            write(3000);
+            const discussion = new AddonMessagesDiscussion(undefined, OTHER_ID);
+            await discussion.reload();
+            discussion.isLeft = true;
+            expect(await discussion.find(2, 1001)).toBe(false);
+
+            discussion.isLeft = false;
+            expect(await discussion.find(2, 1001)).toBe(true);
+            // One that was deleted since ends it as well.
+            expect(await discussion.find(9000, 1001)).toBe(false);
+        });
     });
 
     it('lets somebody write as soon as the other one has accepted', async () => {

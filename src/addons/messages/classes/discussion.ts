@@ -21,9 +21,6 @@ import { isSamePlace } from './open-discussion';
 const ROWS_PER_FRAME = 25;
 const FRAME = 50;
 
-/** On older sites. */
-const MAX_SEARCHED_PAGES = 20;
-
 /** Rows above an old message that somebody has looked for, and by how many its place may be wrong. */
 const ROWS_BEFORE = 15;
 const PLACE_PRECISION = 20;
@@ -66,6 +63,9 @@ export class AddonMessagesDiscussion implements PagedList<object> {
 
     /** Older messages are on the site. */
     canLoadMore = false;
+
+    /** Nobody looks at it any more. */
+    isLeft = false;
 
     /** Id of the first message that the user had not read when they came. */
     unreadMessageFrom?: number;
@@ -476,19 +476,24 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         return result;
     }
 
-    private async loadOlder(): Promise<void> {
+    /** @param limit Counts on older sites. */
+    private async loadOlder(limit?: number): Promise<void> {
         const { messages, canLoadMore } = this.conversationId
             ? await this.readBefore(this.list.onSite, this.list.gap?.size)
-            : await this.readLegacyPage(true);
+            : await this.readLegacyPage(true, limit);
 
         await this.showInSteps(messages);
         this.canLoadMore = canLoadMore;
     }
 
-    /** Loads older messages until one of them is there. Gives up after some pages. */
+    /** Loads older messages until one of them is there, each time more. */
     private async loadUntil(messageId: number): Promise<void> {
-        for (let page = 0; page < MAX_SEARCHED_PAGES && this.canLoadMore && !this.list.has(messageId); page++) {
-            await this.loadOlder();
+        let isNew = true;
+
+        for (let factor = 1; isNew && this.canLoadMore && !this.isLeft && !this.list.has(messageId); factor *= 2) {
+            const { length } = this.list.onSite;
+            await this.loadOlder(factor * AddonMessagesProvider.LIMIT_MESSAGES);
+            isNew = this.list.onSite.length > length;
         }
     }
 
@@ -652,7 +657,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
     }
 
     /** Older sites count the messages of each direction apart, and the unread ones apart from the others. */
-    private async readLegacyPage(isOlder: boolean): Promise<ReadPage> {
+    private async readLegacyPage(isOlder: boolean, limit?: number): Promise<ReadPage> {
         const count = (isReceived: boolean, isRead: boolean): number =>
             isOlder
                 ? this.list.onSite.filter(({ isOwn, read }) => isOwn !== isReceived && !!read === isRead).length
@@ -667,6 +672,7 @@ export class AddonMessagesDiscussion implements PagedList<object> {
             count(false, false),
             count(false, true),
             this.siteId,
+            limit,
         );
         this.hasUnread ||= messages.some(message => this.isUnread(message));
 

@@ -702,6 +702,7 @@ export class AddonMessagesProvider {
         lfSentUnread = 0,
         lfSentRead = 0,
         siteId?: string,
+        limit = AddonMessagesProvider.LIMIT_MESSAGES,
     ): Promise<{ messages: LegacyMessage[]; canLoadMore: boolean }> {
         return legacy.getDiscussion(
             await CoreSites.getSite(siteId),
@@ -713,7 +714,7 @@ export class AddonMessagesProvider {
                 sentUnread: lfSentUnread,
                 sentRead: lfSentRead,
             },
-            AddonMessagesProvider.LIMIT_MESSAGES,
+            limit,
         );
     }
 

@@ -138,6 +138,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        this.discussion.isLeft = true;
         this.draft.save();
         this.keeper?.destroy();
         this.listeners.forEach(listener => listener.off());

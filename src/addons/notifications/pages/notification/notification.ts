@@ -27,9 +27,6 @@ import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
 import type { FormattedNotification } from '../../services/types';
 
-/** How far back the list is searched for a notification. */
-const SEARCHED_PAGES = 5;
-
 /** Leads from one notification of the list to the next. */
 class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager<
     FormattedNotification,
@@ -63,6 +60,7 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
     });
 
     private id?: number;
+    private isDestroyed = false;
 
     /** What the page was opened with. */
     private record?: FormattedNotification | PushNotificationData;
@@ -82,6 +80,7 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        this.isDestroyed = true;
         this.notifications?.destroy();
     }
 
@@ -117,7 +116,7 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
         const source = getNotificationsSource();
         const find = (): FormattedNotification | undefined => source.getItems()?.find(item => item.id === id);
 
-        while (!find() && !this.record && !source.isCompleted() && source.getPagesLoaded() < SEARCHED_PAGES) {
+        while (!find() && !this.record && !source.isCompleted() && !this.isDestroyed) {
             await source.load();
         }
 
