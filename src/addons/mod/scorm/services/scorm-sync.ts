@@ -152,7 +152,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
         const scormId = Number(item.syncId);
 
-        // A package saves every few seconds, and the pages below it need no news before it is closed.
+        // A package can save every second, and the pages below it need no news before it is closed.
         if (!isPlayed(scormId, siteId)) {
             await ignoreErrors(AddonModScorm.invalidateAllScormData(scormId, siteId));
             await super.afterSync(item, siteId);
