@@ -53,6 +53,20 @@ describe("a course's contents", () => {
     const makeSections = (name: string): unknown => [{ id: 1, section: 1, name, summary: 'Text', modules: [] }];
     const getNames = (page: CoreCourseContentsPage): string[] => page.sections.map(({ name }) => name);
 
+    it('lead people who are not in the course to the way in, unless they have gone elsewhere meanwhile', async () => {
+        getSections = () => ({ exception: 'core_exception', errorcode: 'requireloginerror', message: 'Not enrolled' });
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        const isActive = vi.spyOn(CoreNavigator.instance, 'isRouteActive').mockReturnValue(false);
+        await open(6);
+        expect(navigate).not.toHaveBeenCalled();
+
+        component.destroy();
+        isActive.mockReturnValue(true);
+        await open(6);
+        expect(navigate).toHaveBeenCalledExactlyOnceWith('course/6/summary', expect.anything());
+        vi.restoreAllMocks();
+    });
+
     it('are read again when something may depend on what was ticked off', async () => {
         getSections = () => makeSections('Closed');
         const page = await open();

@@ -145,7 +145,12 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, sections);
             };
         } catch (error) {
-            if (isRefusedBySite(error) && !(await promiseWorks(CoreCourses.getUserCourse(course.id, true)))) {
+            if (
+                isRefusedBySite(error) &&
+                !(await promiseWorks(CoreCourses.getUserCourse(course.id, true))) &&
+                // Whoever has gone elsewhere meanwhile stays there.
+                CoreNavigator.isRouteActive(this.route)
+            ) {
                 // There the user learns how to get in.
                 await CoreNavigator.navigateToSitePath(`course/${course.id}/summary`, {
                     params: { course },

@@ -60,7 +60,12 @@ export class CoreCourseModulePreviewPage {
             this.module = module;
             this.update(module);
             // It may have opened since.
-            if (isRefresh && CoreCourseHelper.canUserViewModule(module, section) && !this.isUnsupported) {
+            if (
+                isRefresh &&
+                CoreCourseHelper.canUserViewModule(module, section) &&
+                !this.isUnsupported &&
+                CoreNavigator.isRouteActive(this.route)
+            ) {
                 void CoreCourseModuleDelegate.openActivityPage(module.modname, module, courseId, { replace: true });
             }
         };
