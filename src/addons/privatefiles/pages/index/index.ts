@@ -6,6 +6,7 @@ import type { Subscription } from 'rxjs';
 import { Md5 } from 'ts-md5';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreFileComponent } from '@core/components/file/file';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -30,12 +31,16 @@ import {
 import { AddonPrivateFilesHelper } from '../../services/privatefiles-helper';
 import { AddonPrivateFilesUploads } from '../../services/uploads';
 
+/** Files that are drawn at a time. All of a long list would hold up who opens it. */
+const ROWS = 40;
+
 /** The user's own files or those of the site, folder by folder. */
 @Component({
     selector: 'page-addon-private-files-index',
     imports: [
         AddonPrivateFilesUploadsComponent,
         CoreFileComponent,
+        CoreInfiniteLoadingComponent,
         CoreLoadedComponent,
         FormsModule,
         IonSegment,
@@ -53,6 +58,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     /** Where the title doesn't have it. */
     folderName?: string;
     files: AddonPrivateFilesEntry[] = [];
+    protected rows = ROWS;
     showPrivateFiles = false;
     showSiteFiles = false;
     showUpload = false;
@@ -111,6 +117,11 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         this.updateSiteObserver?.off();
         this.arrivals?.unsubscribe();
+    }
+
+    protected showMore(complete: () => void): void {
+        this.rows += ROWS;
+        complete();
     }
 
     async openFolder(entry: AddonPrivateFilesEntry): Promise<void> {

@@ -2,6 +2,7 @@ import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreFileComponent } from '@core/components/file/file';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import {
@@ -18,6 +19,9 @@ import { AddonModFolder, AddonModFolderProvider } from '../../services/folder';
 import { AddonModFolderModuleHandlerService } from '../../services/handlers/module';
 import { type FolderContents, readFolder } from './read-folder';
 
+/** Files that are drawn at a time. All of a long list would hold up who opens it. */
+const ROWS = 40;
+
 /** Shows one folder of the tree: its folders, which open on a page of their own, and its files. */
 @Component({
     selector: 'addon-mod-folder-index',
@@ -26,6 +30,7 @@ import { type FolderContents, readFolder } from './read-folder';
         CoreCourseModuleInfoComponent,
         CoreEmptyBoxComponent,
         CoreFileComponent,
+        CoreInfiniteLoadingComponent,
         CoreLoadingComponent,
         LIST_PARTS,
     ],
@@ -41,6 +46,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
         inject(ActivatedRoute).snapshot.paramMap.get('folder') ?? '/',
     );
     protected contents: FolderContents<ModuleContentFile> = { folders: [], files: [] };
+    protected rows = ROWS;
 
     constructor() {
         super('AddonModFolderIndexComponent');
@@ -49,6 +55,11 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
         await this.loadContent();
+    }
+
+    protected showMore(complete: () => void): void {
+        this.rows += ROWS;
+        complete();
     }
 
     protected async openFolder(name: string): Promise<void> {
