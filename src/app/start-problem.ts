@@ -1,6 +1,7 @@
-import { Component, inject, InjectionToken, provideZoneChangeDetection } from '@angular/core';
+import { Component, ElementRef, inject, InjectionToken, provideZoneChangeDetection, ViewChild } from '@angular/core';
 import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
+import { IonContent } from '@ionic/angular/ion-content';
 
 import { TranslateService } from '@ngx-translate/core';
 import { isUpdatingTables } from '@core/classes/database/update-tables';
@@ -24,7 +25,7 @@ const PROBLEMS: Record<number, StartProblem | undefined> = {
 const UNKNOWN: StartProblem = { icon: 'fas-circle-exclamation', message: 'core.errorstart' };
 
 /** How often it looks whether what older versions have stored is up to date, in milliseconds. Then the rest of the start has its time. */
-const UPDATE_PAUSE = 10_000;
+const UPDATE_PAUSE = 5_000;
 
 const PROBLEM = new InjectionToken<StartProblem>('START_PROBLEM');
 
@@ -58,6 +59,8 @@ class StartProblemComponent {
     /** Another try would begin with that anew, perhaps for ever. */
     protected isUpdating = false;
 
+    @ViewChild(IonContent, { read: ElementRef }) private content?: ElementRef<HTMLElement>;
+
     constructor() {
         this.look();
     }
@@ -68,7 +71,8 @@ class StartProblemComponent {
 
     private look(): void {
         this.isUpdating = this.problem === UNKNOWN && isUpdatingTables();
-        if (this.isUpdating) {
+        // The app takes the place of the content.
+        if (this.content?.nativeElement.isConnected ?? true) {
             setTimeout(() => this.look(), UPDATE_PAUSE);
         }
     }
