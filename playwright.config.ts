@@ -28,14 +28,14 @@ export default defineConfig({
         trace: 'on-first-retry',
     },
     projects: [
-        // The longest tests go first, so that no worker is left alone with one at the end.
+        // The longest tests go first, and a slower browser next, so that no worker is left alone with one at the end.
         { name: 'Long tests', grep: /@long/ },
-        { name: 'Chromium', grepInvert: /@long/ },
         {
             // The Firefox that Debian has lacks what Playwright 1.65 and newer ask of it (`setMediaFeaturesOverride`).
             name: 'Firefox',
             grep: /@firefox/,
             use: { browserName: 'firefox', channel: 'moz-firefox' },
         },
+        { name: 'Chromium', grepInvert: /@long/ },
     ],
 });

@@ -8,7 +8,7 @@ const LETTERS = '/main/home/mod_workshop/2/23003';
 const POEMS = '/main/home/mod_workshop/2/23006';
 const SOUNDS = '/main/home/mod_workshop/2/23008';
 
-test('A learner hands in work and assesses that of two others on the way, and the site gets all of it once', async ({
+test('A learner hands in work and assesses that of two others on the way, and the site gets all of it once @long', async ({
     app,
     site,
 }) => {
@@ -102,7 +102,7 @@ test.describe('On a tablet', () => {
     });
 });
 
-test('A teacher moves workshops on while a learner writes: nothing is lost, and all see what is to do now', async ({
+test('A teacher moves workshops on while a learner writes: nothing is lost, and all see what is to do now @long', async ({
     app,
     site,
 }) => {
@@ -144,7 +144,7 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     await expect(submission.getByText('Well heard.')).toBeVisible();
 });
 
-test('A teacher who hands in work, too, does so and sees that of all, from the first phase to the grades', async ({
+test('A teacher who hands in work, too, does so and sees that of all, from the first phase to the grades @long', async ({
     app,
     site,
 }) => {
