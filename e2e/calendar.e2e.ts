@@ -133,7 +133,7 @@ test('An event that is moved stays as long as it was, and somebody hears what it
 test('An event that somebody was writing is there again when the app was closed, and only in its own form', async ({
     app,
 }) => {
-    const form = (): Locator => app.page.locator('page-addon-calendar-edit-event');
+    const form = (): Locator => app.page.locator('page-addon-calendar-edit-event').last();
     await app.openAs('student', '/main/home/calendar/edit/0');
     await form().getByRole('textbox', { name: 'Name' }).fill('Buy boots');
     await form().getByRole('textbox', { name: 'Place' }).fill('The shop by the weir');
@@ -144,7 +144,7 @@ test('An event that somebody was writing is there again when the app was closed,
     await app.open('/main/home/calendar/edit/1');
     await expect(form().getByRole('textbox', { name: 'Name' })).toHaveValue('College open day');
     await expect(form().getByRole('textbox', { name: 'Description' })).not.toContainText('42');
-    await app.open('/main/home/calendar/edit/0');
+    await app.go('/main/home/calendar/edit/0');
     await expect(form().getByRole('textbox', { name: 'Name' })).toHaveValue('Buy boots');
     await expect(form().getByRole('textbox', { name: 'Place' })).toHaveValue('The shop by the weir');
     await expect(form().getByRole('textbox', { name: 'Description' })).toContainText('Size 42');
@@ -181,7 +181,7 @@ test('An event that the site refuses is back in its form, with the reason', asyn
     await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(form).toBeHidden();
-    await app.open('/main/home/calendar/day');
+    await app.go('/main/home/calendar/day');
     await expect(page.locator('page-addon-calendar-day').getByText('Buy socks')).toHaveCount(1);
 });
 

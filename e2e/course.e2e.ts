@@ -48,10 +48,12 @@ test('An activity that cannot be read keeps its title at the top', async ({ app 
 
     for (const name of ['Water and soil: check yourself', 'One question about mud']) {
         await page.getByRole('button', { name }).click();
-        const title = await page.locator('core-course-module-info h1').first().boundingBox();
-        const failure = await page.getByText('There is no connection').boundingBox();
+        const title = page.locator('core-course-module-info h1').filter({ visible: true }).first();
+        const failure = page.getByText('There is no connection');
+        await expect(title).toBeVisible();
+        await expect(failure).toBeVisible();
 
-        expect(title!.y).toBeLessThan(failure!.y);
+        expect((await title.boundingBox())!.y).toBeLessThan((await failure.boundingBox())!.y);
         await page.getByRole('button', { name: 'Back', exact: true }).click();
     }
 });

@@ -18,8 +18,7 @@ test('What people have written is there again when the app was closed in the mid
     const { page } = app;
     await app.openAs('student', path);
     const form = await openForm(page);
-    // The editor comes a moment later than the page.
-    await form.locator('[contenteditable="true"]').click();
+    await form.getByRole('textbox', { name: 'Write something' }).click();
     await page.keyboard.type('I saw ');
     await form.getByRole('button', { name: 'Bold' }).click();
     await page.keyboard.type('two');

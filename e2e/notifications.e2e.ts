@@ -24,7 +24,6 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     await expect(list.getByText('has graded Field notes')).toBeVisible();
     await app.setOffline(false);
 
-    await page.reload();
     await list.getByRole('button', { name: 'Mark all as read' }).click();
     await expect.poll(getUnread).toBe(0);
     await expect(list.getByRole('button', { name: 'Mark all as read' })).toBeHidden();
@@ -42,7 +41,7 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     await page.getByRole('button', { name: 'Back' }).last().click();
     await expect(page.getByRole('button', { name: /^Contacts/ })).toBeVisible();
 
-    await page.goto('/main/home/preferences/notifications');
+    await app.go('/main/home/preferences/notifications');
     await page.getByText('Forum digests').click();
     await expect
         .poll(() => site.users.get(STUDENT_ID).preferences['message_provider_mod_forum_digests_enabled'])

@@ -12,9 +12,14 @@ const findLesson = ({ page }: App): { menu: FrameLocator; main: FrameLocator } =
     return { menu: lesson.frameLocator('[name=menu]'), main: lesson.frameLocator('[name=main]') };
 };
 
-const openLesson = async (app: App, site: RunningSite, timesRead: number): Promise<void> => {
+const getAddress = (site: RunningSite): string => {
     const { id, course } = site.rows(resources).first({ name: 'The tides at Büsum' })!;
-    await app.page.goto(`/main/home/mod_resource/${course}/${getModuleId('resource', id)}`);
+
+    return `/main/home/mod_resource/${course}/${getModuleId('resource', id)}`;
+};
+
+const openLesson = async (app: App, site: RunningSite, timesRead: number): Promise<void> => {
+    await app.open(getAddress(site));
     await expect(findLesson(app).main.getByText(`Read before: ${timesRead}`)).toBeVisible();
 };
 
@@ -24,8 +29,8 @@ test(
     async ({ app, site, browserName }) => {
         const { page } = app;
         const { menu, main } = findLesson(app);
-        await app.openAs('student');
-        await openLesson(app, site, 0);
+        await app.openAs('student', getAddress(site));
+        await expect(main.getByText('Read before: 0')).toBeVisible();
         await expect(main.getByRole('heading', { name: 'Ebb und Flut für Anfänger' })).toBeVisible();
         await expect(main.getByText('High water at 06:42')).toBeVisible();
 
@@ -58,8 +63,8 @@ test(
 
 test('The pages of a package show their PDFs offline, and say what needs a connection', async ({ app, site }) => {
     const { menu, main } = findLesson(app);
-    await app.openAs('student');
-    await openLesson(app, site, 0);
+    await app.openAs('student', getAddress(site));
+    await expect(main.getByText('Read before: 0')).toBeVisible();
     await app.keep('everything');
     await app.setOffline(true);
 

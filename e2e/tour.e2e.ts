@@ -1,5 +1,7 @@
 import type { Page } from '@playwright/test';
 import { choiceAnswers } from '../demo-site/content/activities/choice';
+import { COURSES } from '../demo-site/content/courses';
+import { getModules } from '../demo-site/kit/activities';
 import type { RunningSite } from '../demo-site/server';
 import { Driver } from './kit/driver';
 import { expect, test } from './kit/test';
@@ -65,6 +67,10 @@ test(
     { tag: '@firefox' },
     async ({ app, site }) => {
         const { page } = app;
+        // Another test downloads the course whole.
+        getModules(site, COURSES.wetlands)
+            .filter(({ activity }) => activity.section > 1 && !/mud remembers|Carbon/.test(activity.name))
+            .forEach(({ activity }) => (activity.course = 0));
         const driver = await start(page);
 
         await signIn(driver);

@@ -214,10 +214,12 @@ export class App {
     }
 
     /** That of the main menu's tab. Others may lie in it. */
-    private getShownPage(): Promise<ElementHandle> {
-        return this.page
-            .locator('ion-tabs > .tabs-inner > ion-router-outlet > .ion-page:not(.ion-page-hidden)')
-            .elementHandle();
+    private async getShownPage(): Promise<ElementHandle> {
+        const pages = this.page.locator('ion-tabs > .tabs-inner > ion-router-outlet > .ion-page:not(.ion-page-hidden)');
+        // The one before may still be on its way out.
+        await expect(pages).toHaveCount(1);
+
+        return pages.elementHandle();
     }
 
     private watch(): void {
