@@ -179,9 +179,8 @@ test('Ten pages on a train whose connection comes and goes make one response, an
     const form = page.locator('page-addon-mod-feedback-form');
 
     site.rows(feedbacks).get(3).course = COURSES.wetlands;
-    await app.openAs('student');
     // From the days when the form was longer.
-    await app.open('/main/home/mod_feedback/2/7003/form?page=12');
+    await app.openAs('student', '/main/home/mod_feedback/2/7003/form?page=12');
 
     for (let index = 0; index < 10; index++) {
         await expect(form.getByText(`${index * 10 + 1}. I learned something`)).toBeVisible();
