@@ -159,7 +159,11 @@ export class AddonNotificationsProvider {
     async markAllNotificationsAsRead(siteId?: string): Promise<boolean> {
         const site = await CoreSites.getSite(siteId);
 
-        return site.write<boolean>('core_message_mark_all_notifications_as_read', { useridto: site.getUserId() });
+        return site.write<boolean>(
+            'core_message_mark_all_notifications_as_read',
+            { useridto: site.getUserId() },
+            { typeExpected: 'boolean' },
+        );
     }
 
     async getNotificationPreferences(
