@@ -9,13 +9,19 @@ import { expect, test } from './kit/test';
 /**
  * By hand, for as long as one likes: SEED=7 STEPS=500 npm run e2e -- work. Each repetition takes the next seed, and with
  * DEEDS=page,word there is nothing else to do.
+ *
+ * By itself it takes a short walk on which much goes wrong: receipts get lost, the app ends as something is sent, and a teacher
+ * closes what is on its way. With other kinds of work this seed leads elsewhere: look for one anew.
  */
-const SEED = Number(process.env['SEED'] ?? 3);
-const STEPS = Number(process.env['STEPS'] ?? 12);
+const SEED = Number(process.env['SEED'] ?? 3_315_166);
+const STEPS = Number(process.env['STEPS'] ?? 6);
 const KINDS = (process.env['DEEDS']?.split(',') ?? Object.keys(DEEDS)) as Kind[];
 
 /** On a slow site, the questions of a quiz come one after the other. */
 const PATIENCE = 120_000;
+
+/** The page of all that the site has refused. */
+const REFUSED_WORK = '/main/more/refused-work';
 
 /** By how many hours the device's clock can be wrong. */
 const CLOCKS = [-25, -1, 0, 1, 3];
@@ -71,6 +77,8 @@ class Walk implements Hands {
     private person: Person;
     private random = this.seed;
     private faults = new Map<string, Fault>();
+    /** By how many hours the device's clock is ahead. */
+    private lead = 0;
 
     private readonly acts: [weight: number, act: () => Promise<void>][] = [
         [16, () => this.work(this.pickKind())],
@@ -101,20 +109,7 @@ class Walk implements Hands {
         for (const { allow } of Object.values(DEEDS)) {
             this.people.forEach(({ id }) => allow?.(this.site, id));
         }
-        await this.page.context().clock.install({ time: Date.now() });
-        // The clock of the browser's tools takes its own start for that of each page.
-        await this.page.context().addInitScript(() => {
-            const now = performance.now;
-            let start: number | undefined;
-
-            Object.defineProperties(performance, {
-                timeOrigin: { value: Date.now() },
-                // Not yet: later changes of the clock count as well.
-                now: { value: () => now() - (start ??= now()) },
-            });
-        });
-        await this.app.signIn();
-        await this.app.open('/main/more');
+        await this.app.openAs('student');
         await this.openMenu('Add account');
         await this.app.fillSignIn('tomas');
         this.person = this.people[1];
@@ -129,12 +124,9 @@ class Walk implements Hands {
     /** Everything works again, and the person does nothing but open the app. */
     async end(): Promise<void> {
         await this.repair();
-        await this.restart();
-
-        for (let account = 0; account < this.people.length; account++) {
-            await this.expectAllSent();
-            await this.changeAccount();
-        }
+        await this.expectAllSent();
+        await this.changeAccount();
+        await this.expectAllSent();
     }
 
     // What happens.
@@ -252,10 +244,14 @@ class Walk implements Hands {
     }
 
     private async changeClock(): Promise<void> {
+        const { page } = this;
         const hours = this.pick(CLOCKS);
+        const change = (hours - this.lead) * 3_600_000;
 
         this.note(`clock: ${hours} h`);
-        await this.page.context().clock.setSystemTime(Date.now() + hours * 3_600_000);
+        this.lead = hours;
+        await page.evaluate(shiftClock, change);
+        await page.context().addInitScript(shiftClock, change);
     }
 
     /** The app dies, and the person finds it where it was. */
@@ -330,7 +326,8 @@ class Walk implements Hands {
 
     private async prepare(kind: Kind): Promise<Preparation | undefined> {
         this.text = this.createText();
-        await this.app.open(DEEDS[kind].path);
+        const { path } = DEEDS[kind];
+        await this.app.open(typeof path === 'string' ? path : path(this.person.id));
         const preparation = await DEEDS[kind].prepare(this);
         this.person.known.add(kind);
 
@@ -365,7 +362,7 @@ class Walk implements Hands {
         const { texts, unseen, username } = this.person;
         const refused = this.page.locator('page-core-refused-work');
 
-        await this.app.open('/main/more/refused-work');
+        await this.app.open(REFUSED_WORK);
         await this.find(refused.locator('core-refused-work, core-empty-box'));
         const findLost = async (): Promise<string[]> => this.findLost((await refused.innerText()).split('\n'));
         await this.until(
@@ -471,10 +468,14 @@ class Walk implements Hands {
         }
 
         const show = alert.getByRole('button', { name: 'Show' });
-        if (await show.isVisible()) {
+        if (!(await show.isVisible())) {
+            await alert.getByRole('button').last().click();
+        } else if (this.page.url().endsWith(REFUSED_WORK)) {
+            // It is listed there.
+            await alert.getByRole('button', { name: 'Close' }).click();
+        } else {
             return this.showRefused(show);
         }
-        await alert.getByRole('button').last().click();
         await expect(alert).toBeHidden();
     }
 
@@ -561,6 +562,16 @@ class Walk implements Hands {
             console.log(this.seed, new Date().toISOString().slice(14, 19), event);
         }
     }
+}
+
+/** Only what time it is. The page's timers and the time since its start go on. */
+function shiftClock(milliseconds: number): void {
+    const { now } = Date;
+
+    Date.now = () => now() + milliseconds;
+    globalThis.Date = new Proxy(Date, {
+        construct: (date, given, target) => Reflect.construct(date, given.length ? given : [Date.now()], target),
+    });
 }
 
 test('Nothing that people do is lost, whatever fails @long', async ({ app, site }, { repeatEachIndex }) => {

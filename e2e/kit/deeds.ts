@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { submissions } from '../../demo-site/content/activities/assign';
+import { assignGrades, submissions } from '../../demo-site/content/activities/assign';
 import { choiceAnswers } from '../../demo-site/content/activities/choice';
 import { databaseEntries } from '../../demo-site/content/activities/data';
 import { feedbackResponses, feedbacks } from '../../demo-site/content/activities/feedback';
@@ -14,6 +14,7 @@ import { CONVERSATIONS, messages } from '../../demo-site/content/conversations';
 import { COURSES, enrolments } from '../../demo-site/content/courses';
 import { groups } from '../../demo-site/content/groups';
 import { notes } from '../../demo-site/content/notes';
+import { AUDIENCE_IDS } from '../../demo-site/content/people';
 import { getModule, getModuleId } from '../../demo-site/kit/activities';
 import { now } from '../../demo-site/kit/clock';
 import { comments } from '../../demo-site/kit/comments';
@@ -25,7 +26,7 @@ import type { RunningSite } from '../../demo-site/server';
 export interface Deed {
     /** The functions by which the site gets it. */
     calls: string[];
-    path: string;
+    path: string | ((user: number) => string);
 
     /** Does all but the last press. Resolves with nothing when it can't be done any more, or not yet. */
     prepare(hands: Hands): Promise<Preparation | undefined>;
@@ -95,9 +96,10 @@ const MUD = 6;
 const SIGHTING = 3;
 const HERONS = 1;
 
-const { german, sailing, weather, wetlands } = COURSES;
+const { german, lectures, sailing, weather, wetlands } = COURSES;
 const READING = getModuleId('page', 2);
 const POSTCARD = 21;
+const THOUGHT = 41;
 const WALK = 15;
 const FIELD_BOOK = 2;
 const POEMS = 6;
@@ -167,6 +169,28 @@ const ALL = {
                 .map(({ text }) => text),
         replace: (site, user, text) =>
             Object.assign(site.rows(submissions).first({ assignment: POSTCARD, user })!, { text, timemodified: now() }),
+    },
+    grade: {
+        calls: ['mod_assign_submit_grading_form'],
+        path: teacher =>
+            `/main/home/mod_assign/${lectures}/${getModuleId('assign', THOUGHT)}/submission/${getOwnStudent(teacher)}`,
+        isState: true,
+        allow: (site, user) => enrol(site, user, lectures, 'editingteacher'),
+        async prepare(hands) {
+            await hands.tap(hands.page.getByRole('tab', { name: 'Grade' }));
+
+            return fillIn(hands, { fields: ['Comments'], button: 'Save' });
+        },
+        find: (site, teacher) =>
+            site
+                .rows(assignGrades)
+                .where({ assignment: THOUGHT, user: getOwnStudent(teacher) })
+                .map(({ comment }) => comment),
+        replace: (site, teacher, comment) =>
+            Object.assign(site.rows(assignGrades).first({ assignment: THOUGHT, user: getOwnStudent(teacher) })!, {
+                comment,
+                timemodified: now(),
+            }),
     },
     workshop: {
         calls: ['mod_workshop_add_submission', 'mod_workshop_update_submission'],
@@ -450,6 +474,11 @@ async function choose(hands: Hands, options: string[], button: string): Promise<
 
 function hasFile(site: RunningSite, text: string): boolean {
     return !!site.files.first({ filearea: 'attachment', filename: `${text}.txt` });
+}
+
+/** Each teacher has another one. */
+function getOwnStudent(teacher: number): number {
+    return AUDIENCE_IDS[teacher];
 }
 
 function enrolInGerman(site: RunningSite, user: number): void {
