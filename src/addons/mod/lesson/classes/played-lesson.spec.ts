@@ -264,12 +264,18 @@ describe('Somebody who plays a lesson', () => {
     });
 
     test('can begin the next attempt without a connection, though the app was closed at the end of this one', async () => {
-        await (await begin()).finish();
+        const played = await begin();
+        await answer(played, CHOICE, RIGHT);
+        await played.finish();
         const options = { siteId, readingStrategy: ReadingStrategy.ONLY_CACHE };
-
         await expect
             .poll(async () => (await AddonModLesson.getAccessInformation(LESSON, options)).attemptscount)
             .toBe(1);
+
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        network.answer = () => undefined;
+
+        expect((await (await begin()).readPage(CHOICE)).page?.id).toBe(CHOICE);
     });
 
     test('begins no other attempt with an answer after this one was finished elsewhere', async () => {

@@ -91,9 +91,10 @@ export const FINISHED_LESSONS: Outbox<LessonFinishedRow, LessonSyncResult> = {
     isOnSite: hasEnd,
 
     /** The next attempt may begin without a connection. With the number of this one, the site would refuse all of it. */
-    async whenSent({ lessonid }, siteId) {
-        const readingStrategy = ReadingStrategy.ONLY_NETWORK;
-        void ignoreErrors(AddonModLesson.getAccessInformation(lessonid, { siteId, readingStrategy }));
+    async whenSent({ lessonid, retake }, siteId) {
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        void ignoreErrors(AddonModLesson.getAccessInformation(lessonid, options));
+        void ignoreErrors(AddonModLesson.readRetake(lessonid, retake + 1, options));
     },
 };
 
