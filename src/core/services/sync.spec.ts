@@ -133,6 +133,16 @@ describe('synchronisation', () => {
         expect([CoreSync.isBlocked('glossary', 1, 'a'), CoreSync.isBlocked('glossary', 2)]).toEqual([false, false]);
     });
 
+    it('stays away from an item until all have let it go that hold it, such as the same page in two tabs', () => {
+        const [first, second] = [CoreSync.hold('glossary', 3), CoreSync.hold('glossary', 3)];
+
+        first();
+        first();
+        expect(CoreSync.isBlocked('glossary', 3)).toBe(true);
+        second();
+        expect(CoreSync.isBlocked('glossary', 3)).toBe(false);
+    });
+
     it('runs on one site or on all, and never offline', async () => {
         const synced: string[] = [];
         const syncSite = async (siteId: string): Promise<void> => {

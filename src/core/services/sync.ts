@@ -16,6 +16,9 @@ export class CoreSyncProvider {
     /** Operations in progress, by site and item. */
     private readonly blocks = new Map<string, Map<string, Set<string>>>();
 
+    /** Tells those apart that hold an item at the same time. */
+    private lastHold = 0;
+
     constructor() {
         // Nobody edits anything of an account that was left.
         CoreEvents.on(CoreEvents.LOGOUT, ({ siteId }) => this.blocks.delete(siteId));
@@ -31,18 +34,27 @@ export class CoreSyncProvider {
         this.blocks.set(site, items.set(item, operations.add(operation)));
     }
 
-    /** The same until the page is left, also when that happens before it has loaded. */
-    blockWhileOpen(
-        page: DestroyRef,
-        component: string,
-        id: number | string,
-        operation = DEFAULT_OPERATION,
-        siteId = CoreSites.getCurrentSiteId(),
-    ): void {
-        if (!page.destroyed) {
-            this.blockOperation(component, id, operation, siteId);
-            page.onDestroy(() => this.unblockOperation(component, id, operation, siteId));
+    /**
+     * The same until the result is called. Others may hold the item, too: a page can be open in two tabs of the menu, and the one
+     * that is closed first lets nothing go that is still being changed in the other.
+     */
+    hold(component: string, id: number | string, siteId = CoreSites.getCurrentSiteId()): () => void {
+        const operation = `hold${++this.lastHold}`;
+        this.blockOperation(component, id, operation, siteId);
+
+        return () => this.unblockOperation(component, id, operation, siteId);
+    }
+
+    /** The same until the page is left, also when that happens before it has loaded, or the result is called. */
+    blockWhileOpen(page: DestroyRef, component: string, id: number | string, siteId?: string): () => void {
+        if (page.destroyed) {
+            return () => undefined;
         }
+
+        const release = this.hold(component, id, siteId);
+        page.onDestroy(release);
+
+        return release;
     }
 
     unblockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {

@@ -5,9 +5,6 @@ import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { WORKSHOP_COMPONENT } from '../component';
 
-/** Tells forms apart that are open at the same time. */
-let lastForm = 0;
-
 /** What a form began with. */
 export interface Beginning<Values> {
     values: Values;
@@ -25,17 +22,14 @@ export class FormDraft<Values extends object> {
 
     private beginning?: Beginning<Values>;
     private last = '';
-    private readonly form = `form${++lastForm}`;
+    private readonly release: () => void;
     private readonly draft: TextDraft;
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** @param blockId Under which the outbox knows the thing. */
-    constructor(
-        cmId: number,
-        private readonly blockId: string,
-    ) {
+    constructor(cmId: number, blockId: string) {
         this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
-        CoreSync.blockOperation(WORKSHOP_COMPONENT, blockId, this.form, this.siteId);
+        this.release = CoreSync.hold(WORKSHOP_COMPONENT, blockId, this.siteId);
     }
 
     get version(): string {
@@ -124,7 +118,7 @@ export class FormDraft<Values extends object> {
     /** The form is closed. */
     close(): void {
         this.draft.save();
-        CoreSync.unblockOperation(WORKSHOP_COMPONENT, this.blockId, this.form, this.siteId);
+        this.release();
     }
 }
 

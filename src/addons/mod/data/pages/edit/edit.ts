@@ -238,7 +238,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.siteId,
         );
 
-        CoreSync.blockWhileOpen(this.destroyRef, this.component, dataId, undefined, this.siteId);
+        CoreSync.blockWhileOpen(this.destroyRef, this.component, dataId, this.siteId);
         await AddonModDataSync.waitForSync(dataId, this.siteId);
         observer.off();
 

@@ -105,6 +105,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     private readonly destroyRef = inject(DestroyRef);
     private originalData?: FeedbackPageResponses;
     private draft?: PageDraft;
+    private release?: () => void;
     private forceLeave = false;
 
     protected get offline(): boolean {
@@ -186,12 +187,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 void focusRefusedField(this.column!.nativeElement);
             } else if (result.completed) {
                 // What waits is sent as soon as possible, also while this page stays open.
-                CoreSync.unblockOperation(
-                    AddonModFeedbackProvider.COMPONENT,
-                    feedback.id,
-                    undefined,
-                    this.site.getId(),
-                );
+                this.release?.();
                 await this.updateAccess(result);
                 this.result = result;
                 this.logAnalytics();
@@ -283,11 +279,10 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         if (!preview && !this.feedback) {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
-            CoreSync.blockWhileOpen(
+            this.release = CoreSync.blockWhileOpen(
                 this.destroyRef,
                 AddonModFeedbackProvider.COMPONENT,
                 feedback.id,
-                undefined,
                 siteId,
             );
             // For pages that come after the connection is lost.

@@ -325,7 +325,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         } else if (slug) {
             const syncId = AddonModGlossarySync.getGlossarySyncId(glossary.id);
             // It isn't sent while somebody changes it.
-            CoreSync.blockWhileOpen(this.destroyRef, this.component, syncId, this.editorId, siteId);
+            CoreSync.blockWhileOpen(this.destroyRef, this.component, syncId, siteId);
             await AddonModGlossarySync.waitForSync(syncId, siteId);
             stored = await AddonModGlossaryOffline.getOfflineEntry(
                 glossary.id,

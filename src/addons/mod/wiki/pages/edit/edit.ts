@@ -40,9 +40,6 @@ const RENEW_LOCK_TIME = 30_000;
 /** Screens that come into view again have taken what was written by then. Milliseconds. */
 const HAND_OVER_TIME = 200;
 
-/** Tells forms apart that are open at the same time. */
-let lastForm = 0;
-
 /** Where people write a page of a wiki, or one of its sections. */
 @Component({
     selector: 'page-addon-mod-wiki-edit',
@@ -103,7 +100,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
-    private readonly form = `form${++lastForm}`;
+    private release?: () => void;
 
     protected get blockId(): string {
         return AddonModWikiSync.getSubwikiBlockId(this.subwiki);
@@ -140,14 +137,13 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         };
         this.pageTitle = this.givenTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
         this.canEditTitle = !title;
-        // What waits is changed here: it isn't sent meanwhile.
-        CoreSync.blockOperation(this.component, this.blockId, this.form, this.siteId);
+        this.block(this.subwiki);
     }
 
     ngOnDestroy(): void {
         this.titleDraft?.save();
         clearInterval(this.renewLockInterval);
-        CoreSync.unblockOperation(this.component, this.blockId, this.form, this.siteId);
+        this.release?.();
     }
 
     ionViewDidLeave(): void {
@@ -370,9 +366,11 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private block(subwiki: SubwikiKey): void {
-        CoreSync.unblockOperation(this.component, this.blockId, this.form, this.siteId);
+    /** What waits is changed here: it isn't sent meanwhile. */
+        const { release } = this;
         this.subwiki = subwiki;
-        CoreSync.blockOperation(this.component, this.blockId, this.form, this.siteId);
+        this.release = CoreSync.hold(this.component, this.blockId, this.siteId);
+        release?.();
     }
 
     /** Hands the page over to the screen below, which shows it. */
