@@ -1,11 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { ActivatedRouteSnapshot, CanDeactivate, RouterStateSnapshot } from '@angular/router';
+import { CoreNavigator } from '@core/services/navigator';
 
 /** A page that can refuse to be left, for what the user typed there. */
 export interface CanLeave {
     /**
      * Whether what was typed comes back when the page is opened again, as long as `canLeave` hasn't been called. Nobody is asked then
-     * on the way to sign in again, or to agree to a new policy, which leads back to the page.
+     * on the way to another tab of the menu, since each keeps its pages, nor to sign in again or to agree to a new policy, which
+     * leads back to the page.
      */
     readonly keepsDraft?: boolean;
 
@@ -19,10 +21,10 @@ export class CanLeaveGuard implements CanDeactivate<unknown> {
     async canDeactivate(
         page: Partial<CanLeave> | null,
         _route?: ActivatedRouteSnapshot,
-        _state?: RouterStateSnapshot,
+        state?: Pick<RouterStateSnapshot, 'url'>,
         next?: Pick<RouterStateSnapshot, 'url'>,
     ): Promise<boolean> {
-        if (!page?.canLeave || (page.keepsDraft && next?.url.startsWith('/login/'))) {
+        if (!page?.canLeave || (page.keepsDraft && isPassing(state?.url, next?.url))) {
             return true;
         }
 
@@ -32,4 +34,11 @@ export class CanLeaveGuard implements CanDeactivate<unknown> {
             return false;
         }
     }
+}
+
+/** Whether the user comes back to the page, or finds it as it is. */
+function isPassing(from = '', to = ''): boolean {
+    const [tab, next] = [from, to].map(url => CoreNavigator.getMainMenuTabFromPath(url));
+
+    return to.startsWith('/login/') || (!!tab && !!next && tab !== next);
 }

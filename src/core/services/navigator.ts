@@ -378,7 +378,7 @@ export class CoreNavigatorService {
 
     /** "home" of "/main/home/course/5". */
     getMainMenuTabFromPath(path: string): string | undefined {
-        return path.match(/^\/main\/([^/]+)/)?.[1];
+        return path.match(/^\/main\/([^/?#]+)/)?.[1];
     }
 
     getCurrentMainMenuTab(): string | undefined {
@@ -397,7 +397,7 @@ export class CoreNavigatorService {
     /** Whether the user has gone to another tab of the main menu than that of the page, or is on the way there. */
     isInOtherTab(page: ActivatedRoute): boolean {
         const target = Router.currentNavigation()?.extractedUrl.toString() ?? Router.url;
-        const tab = this.getMainMenuTabFromPath(target.replace(/[?#].*$/, ''));
+        const tab = this.getMainMenuTabFromPath(target);
 
         return !!tab && tab !== this.getMainMenuTabFromPath(getFullPath(page.snapshot));
     }

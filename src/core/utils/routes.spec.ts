@@ -1,5 +1,6 @@
 import { Injector } from '@angular/core';
 import { type Route, type Routes, UrlSegment, UrlSegmentGroup } from '@angular/router';
+import { useApp } from '../../testing/unit/app';
 import { CanLeaveGuard } from '../guards/can-leave';
 import {
     buildConditionalUrlMatcher,
@@ -9,6 +10,8 @@ import {
     provideModuleRoutes,
     resolveModuleRoutes,
 } from './routes';
+
+useApp();
 
 /** What the matcher takes of a path, and the parameters that it finds. */
 function match(matcher: ReturnType<typeof buildRegExpUrlMatcher>, path: string, route: Route = {}): unknown {
@@ -100,6 +103,14 @@ it.each([
         url: '/login/reconnect?siteId=a',
         leaves: true,
     },
+    {
+        name: 'with a draft, for another tab of the menu',
+        page: { canLeave: async () => false, keepsDraft: true },
+        url: '/main/messages?section=1',
+        leaves: true,
+    },
 ])('lets the user leave a page $name: $leaves', async ({ page, url = '/main/home', leaves }) => {
-    expect(await new CanLeaveGuard().canDeactivate(page, undefined, undefined, { url })).toBe(leaves);
+    const state = { url: '/main/home/edit' };
+
+    expect(await new CanLeaveGuard().canDeactivate(page, undefined, state, { url })).toBe(leaves);
 });

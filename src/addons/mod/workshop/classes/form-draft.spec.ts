@@ -46,6 +46,22 @@ describe('What is entered into a form of a workshop', () => {
         expect([again.version, again.hasChanged()]).toEqual(['8', false]);
     });
 
+    test('Who gives it up, and comes back to the form after all, goes on with it', async () => {
+        const form = await open('', '0');
+        form.values.title = 'Noon';
+        form.check();
+        form.giveUp();
+        form.check();
+        await expect.poll(async () => (await open('', '0')).values.title).toBe('');
+
+        expect([form.hasChanged(), form.original.title, form.version]).toEqual([true, '', '0']);
+        form.values.title = 'Late noon';
+        form.check();
+        form.close();
+        await expect.poll(async () => (await open('', '0')).values.title).toBe('Late noon');
+        (await open('', '0')).drop();
+    });
+
     test('What the site had when the work was written that it refused is nothing newer', async () => {
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
         const form = await open('Refused', '5');

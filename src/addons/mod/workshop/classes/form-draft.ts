@@ -108,7 +108,12 @@ export class FormDraft<Values extends object> {
         this.beginning = { values: this.original, version };
     }
 
-    /** The form was handed over, or given up. */
+    /** The user leaves the form as it is. It goes on should they come back to it after all. */
+    giveUp(): void {
+        this.draft.replace('');
+    }
+
+    /** The form was handed over. */
     drop(): void {
         this.beginning = undefined;
         this.last = '';

@@ -135,7 +135,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.forgetDraft();
+            this.draft?.replace(this.describeDraft());
         }
 
         return true;
@@ -143,9 +143,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What was typed outlives the app. */
     protected keepDraft(): void {
-        const values = Object.entries(this.form).map(([id, form]) => [id, { ...form, files: [] }]);
-
-        this.draft?.change(JSON.stringify({ time: this.known.time, isFiltered: this.isFiltered, values }));
+        this.draft?.change(this.describeDraft());
     }
 
     protected async save(): Promise<void> {
@@ -247,6 +245,13 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     private forgetDraft(): void {
         this.draft?.replace('');
+    private describeDraft(): string {
+        const { form, groupId, isFiltered, known } = this;
+        const values = Object.entries(form).map(([id, field]) => [id, { ...field, files: [] }]);
+
+        return JSON.stringify({ groupId, time: known.time, isFiltered, values });
+    }
+
         // A field that loses the focus on the way out tells of a change.
         this.draft = undefined;
     }

@@ -132,7 +132,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.forgetDraft();
+            this.draft?.replace(this.describeDraft());
         }
 
         return true;
@@ -144,9 +144,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What was typed outlives the app. The text and the files look after themselves. */
     protected keepDraft(): void {
-        const { attachments: _, definition: __, ...others } = this.data;
-
-        this.draft?.change(JSON.stringify(others));
+        this.draft?.change(this.describeDraft());
     }
 
     protected async save(): Promise<void> {
@@ -293,6 +291,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private forgetDraft(): void {
+    private describeDraft(): string {
+        const { attachments: _, definition: __, ...others } = this.data;
+
+        return JSON.stringify(others);
+    }
+
         this.draft?.replace('');
         // A field that loses the focus on the way out tells of a change.
         this.draft = undefined;

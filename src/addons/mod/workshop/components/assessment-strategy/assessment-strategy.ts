@@ -143,7 +143,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
 
     /** The user leaves the form as it is. */
     giveUp(): void {
-        this.draft?.drop();
+        this.draft?.giveUp();
     }
 
     protected isLocal(file: FileItem): file is FileEntry {

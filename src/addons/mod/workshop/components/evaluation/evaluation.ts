@@ -107,7 +107,7 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
 
     /** The user leaves the form as it is. */
     giveUp(): void {
-        this.draft.drop();
+        this.draft.giveUp();
     }
 
     protected async save(): Promise<void> {

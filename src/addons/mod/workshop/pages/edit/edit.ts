@@ -121,7 +121,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     async canLeave(): Promise<boolean> {
         if (!this.saved && this.hasDataChanged()) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
-            this.draft?.drop();
+            this.draft?.giveUp();
         }
 
         return true;
