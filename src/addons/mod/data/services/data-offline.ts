@@ -37,13 +37,20 @@ export class AddonModDataOfflineProvider {
         return row;
     }
 
+    /** All that was done with an entry and the site doesn't have, also what it has refused. */
     getEntryActions(dataid: number, entryid: number, siteId?: string): Promise<DatabaseOfflineRow[]> {
         return this.read({ dataid, entryid }, siteId);
     }
 
-    /** Those of all entries, oldest first. */
-    getDatabaseEntries(dataid: number, siteId?: string): Promise<DatabaseOfflineRow[]> {
-        return this.read({ dataid }, siteId);
+    /**
+     * In which way entries are others than on the site, oldest first. What was written stays so after a refusal. A deletion or an
+     * approval that was refused doesn't come.
+     */
+    async getDatabaseEntries(dataid: number, siteId?: string, entryid?: number): Promise<DatabaseOfflineRow[]> {
+        const rows = await this.read(entryid === undefined ? { dataid } : { dataid, entryid }, siteId);
+        const { refused } = await sortOut(await CoreSites.getSiteDb(siteId), DATA_ENTRY_TABLE, rows);
+
+        return rows.filter(row => row.action === 'add' || row.action === 'edit' || !refused.includes(row));
     }
 
     /** Takes an action back. Resolves with whether it was still there. */

@@ -287,6 +287,26 @@ describe('What people do with entries', () => {
         });
     });
 
+    test('What the site refuses to do with an entry is not shown as if it were done', async () => {
+        const refuse = () => ({ exception: 'orvela_exception', errorcode: 'closed', message: 'Closed' });
+        const { mod_data_approve_entry: approve, mod_data_delete_entry: remove } = server.functions;
+        Object.assign(server.functions, { mod_data_approve_entry: refuse, mod_data_delete_entry: refuse });
+        const read = async () => (await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON)).entry;
+
+        await offline(() => AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId));
+        const row = { dataid: DATABASE.id, courseid: DATABASE.course, entryid: HERON, action: 'delete' } as const;
+        expect(await read()).toMatchObject({ approved: true });
+        await sync();
+        await offline(() => AddonModDataOffline.saveEntry(row, siteId));
+        expect(await read()).toMatchObject({ deleted: true });
+        await sync();
+
+        expect(await getReasons()).toEqual(['Closed', 'Closed']);
+        expect(await read()).toMatchObject({ approved: false });
+        expect((await read()).deleted).toBeFalsy();
+        Object.assign(server.functions, { mod_data_approve_entry: approve, mod_data_delete_entry: remove });
+    });
+
     test('A deletion that has not arrived is not taken for done while the site has troubles of its own', async () => {
         await offline(() =>
             AddonModDataOffline.saveEntry(

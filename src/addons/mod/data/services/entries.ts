@@ -100,7 +100,7 @@ export class AddonModDataHelperProvider {
         { asWritten = false, ...options }: DatabaseEntriesOptions & { asWritten?: boolean } = {},
     ): Promise<DatabaseEntryResult> {
         const { id, coursemodule: cmId } = database;
-        const rows = await AddonModDataOffline.getEntryActions(id, entryId, options.siteId);
+        const rows = await AddonModDataOffline.getDatabaseEntries(id, options.siteId, entryId);
         if (entryId < 0 && !rows.length) {
             // The site has it by now, under another id, or it was deleted.
             throw new CoreError(Translate.instant('addon.mod_data.errorentrygone'));

@@ -39,6 +39,8 @@ import { type FilledTemplate, TemplateFiller } from '../../services/templates';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
 
 interface Draft {
+    groupId?: number;
+
     /** What the site's entry had as its time. */
     time?: number;
     isFiltered?: boolean;
@@ -243,8 +245,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return id;
     }
 
-    private forgetDraft(): void {
-        this.draft?.replace('');
     private describeDraft(): string {
         const { form, groupId, isFiltered, known } = this;
         const values = Object.entries(form).map(([id, field]) => [id, { ...field, files: [] }]);
@@ -252,6 +252,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return JSON.stringify({ groupId, time: known.time, isFiltered, values });
     }
 
+    private forgetDraft(): void {
+        this.draft?.replace('');
         // A field that loses the focus on the way out tells of a change.
         this.draft = undefined;
     }
@@ -294,6 +296,10 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         const draftId = `data_entry_${entryId ?? 'new'}`;
         const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
         await draft.load();
+        // What waits was written for a group, whatever list the user comes from. They may have left that one since.
+        const validate = (groupId: number): number =>
+            groupInfo ? CoreGroups.validateGroupId(groupId, groupInfo) : groupId;
+        const groupId = stored?.action === 'add' ? stored.groupid : this.groupId;
 
         return () => {
             this.database = database;
@@ -303,11 +309,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.fields = fields;
             this.groupInfo = groupInfo;
             this.stored = stored;
-            this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
+            this.groupId = validate(groupId);
             this.form = getForm(fields, entry?.contents);
             this.contents = entry?.contents;
             this.original = this.describeForm();
             const typed = this.addDraft(draft.text);
+            this.groupId = validate(typed.groupId ?? this.groupId);
             const time = typed.time ?? stored?.knowntime ?? entry?.timemodified ?? 0;
             const isNewest = !!entry && !stored && time === entry.timemodified;
             this.known = { time, words: isNewest ? describeContents(fields, entry!.contents) : '' };
