@@ -25,6 +25,8 @@ export interface UnsentGlossaryEntry {
     files: readonly FileItem[];
 }
 
+const FOLDER = 'offlineglossary';
+
 /** How much of a concept stands in the name of its folder: file systems know an end. */
 const FOLDER_NAME_LENGTH = 60;
 
@@ -99,6 +101,19 @@ export class AddonModGlossaryOfflineProvider {
         return summary ? CoreFileUploader.getStoredFilesFromOfflineFilesObject(summary, getFolder(row, siteId)) : [];
     }
 
+    /** The files of a form whose entry was stored again. Under another word, those that had been stored before are elsewhere. */
+    async followFiles(files: FileItem[], row: GlossaryOfflineRow, siteId?: string): Promise<FileItem[]> {
+        const stored = await this.getFiles(row, siteId);
+        const wasStored = (file: FileItem): boolean => 'fullPath' in file && file.fullPath.includes(`/${FOLDER}/`);
+
+        return files.map(
+            file =>
+                (wasStored(file) &&
+                    stored.find(other => 'name' in other && 'name' in file && other.name === file.name)) ||
+                file,
+        );
+    }
+
     async removeFiles(row: GlossaryOfflineRow, siteId?: string): Promise<void> {
         await ignoreErrors(CoreFile.removeDir(getFolder(row, siteId)));
     }
@@ -158,7 +173,7 @@ export function getFilesFolder({
 }: Pick<GlossaryOfflineRow, 'glossaryid' | 'concept' | 'timecreated'>): string {
     const name = CoreTextUtils.removeSpecialCharactersForFiles(concept).substring(0, FOLDER_NAME_LENGTH).trim();
 
-    return `offlineglossary/${glossaryid}/newentry_${name}_${timecreated}`;
+    return `${FOLDER}/${glossaryid}/newentry_${name}_${timecreated}`;
 }
 
 function getFolder(

@@ -180,6 +180,20 @@ describe('Glossaries', () => {
         await AddonModGlossaryOffline.deleteOfflineEntry(changed);
     });
 
+    it('keep the files of an entry that is refused under one word after the other', async () => {
+        const picture = await CoreFile.writeFile('tmp/heron.txt', 'A heron');
+        let row = await AddonModGlossaryOffline.addOfflineEntry({ ...write('Word 1'), files: [picture] }, 7);
+        // The form has them from here on.
+        let files = await AddonModGlossaryOffline.getFiles(row);
+
+        for (const concept of ['Word 2', 'Word 2', 'Word 3']) {
+            row = await AddonModGlossaryOffline.updateOfflineEntry(row, { ...write(concept), files });
+            files = await AddonModGlossaryOffline.followFiles(files, row);
+        }
+        expect(await AddonModGlossaryOffline.getFiles(row)).toMatchObject([{ name: 'heron.txt' }]);
+        await AddonModGlossaryOffline.deleteOfflineEntry(row);
+    });
+
     it.each(['a/../../b', '..', 'long '.repeat(80)])('keep files in a folder of their own: %#', concept => {
         const folder = getFilesFolder({ glossaryid: GLOSSARY, concept, timecreated: 5 });
 

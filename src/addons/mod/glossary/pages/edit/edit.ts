@@ -221,7 +221,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             const refused = await ignoreErrors(getStored());
             if (refused) {
                 this.stored = refused;
-                this.originalData = { ...this.data, attachments: [...attachments] };
+                this.data.attachments = await AddonModGlossaryOffline.followFiles(attachments, refused, siteId);
+                this.originalData = { ...this.data, attachments: [...this.data.attachments] };
             }
 
             throw error;
@@ -290,13 +291,13 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
-    private forgetDraft(): void {
     private describeDraft(): string {
         const { attachments: _, definition: __, ...others } = this.data;
 
         return JSON.stringify(others);
     }
 
+    private forgetDraft(): void {
         this.draft?.replace('');
         // A field that loses the focus on the way out tells of a change.
         this.draft = undefined;
