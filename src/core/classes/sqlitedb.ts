@@ -403,17 +403,6 @@ export class SQLiteDB {
         return results.map(({ insertId }) => insertId as number);
     }
 
-    /** Inserts a record in the place of those that match, which may have other keys: at no time there are both, or neither. */
-    async replaceRecords(table: string, conditions: object, data: object): Promise<void> {
-        const old = this.whereClause(conditions);
-        const { sql, params } = this.getSqlInsertQuery(table, data);
-
-        await this.executeBatch([
-            [`DELETE FROM ${table} ${where(old.sql)}`, old.params],
-            [sql, params],
-        ]);
-    }
-
     async updateRecords(table: string, data: object, conditions?: object): Promise<number> {
         const { sql, params } = this.whereClause(conditions);
 

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -29,7 +30,6 @@ export class AddonModWikiOfflineProvider {
         stored?: WikiNewPageRow,
         siteId?: string,
     ): Promise<WikiNewPageRow> {
-        const db = await CoreSites.getSiteDb(siteId);
         const now = CoreTimeUtils.now();
         const row = {
             ...this.getKey(subwiki),
@@ -41,7 +41,7 @@ export class AddonModWikiOfflineProvider {
             timemodified: now,
             caneditpage: 1,
         };
-        await db.replaceRecords(NEW_PAGES_TABLE_NAME, stored ?? row, row);
+        await storeWork(await CoreSites.getSite(siteId), NEW_PAGES_TABLE_NAME, [row], stored);
 
         return row;
     }

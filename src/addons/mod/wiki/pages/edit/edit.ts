@@ -12,6 +12,7 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreCourse } from '@core/features/course/services/course';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
@@ -183,7 +184,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
                 );
                 const isOnSite = await (this.pageId
                     ? this.sendChange(this.pageId, content)
-                    : this.create(title, content));
+                    : sendForm(this.formElement, this.titleDraft, this.siteId, () => this.create(title, content)));
 
                 CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
                 this.titleDraft?.replace('');
@@ -365,8 +366,8 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         this.contentControl.setValue(content);
     }
 
-    private block(subwiki: SubwikiKey): void {
     /** What waits is changed here: it isn't sent meanwhile. */
+    private block(subwiki: SubwikiKey): void {
         const { release } = this;
         this.subwiki = subwiki;
         this.release = CoreSync.hold(this.component, this.blockId, this.siteId);
