@@ -214,7 +214,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         if (this.choice?.allowmultiple) {
             this.options.forEach(option => (option.checked = answer.includes(option.id)));
         } else {
-            this.selectedOption = { id: answer[0] ?? NOTHING_SELECTED };
+            // The teacher may have taken it out.
+            const isThere = this.options.some(({ id }) => id === answer[0]);
+            this.selectedOption = { id: isThere ? answer[0] : NOTHING_SELECTED };
         }
     }
 
