@@ -32,8 +32,11 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
 
     async isOnSite(row, siteId) {
         const options = await readOptionsOnSite(row.choiceid, siteId);
+        const answer = readResponse(row);
+        // Without an option that the teacher has taken out, nothing chosen would look like this answer.
+        const isOffered = answer.responses.every(response => options.some(({ id }) => id === response));
 
-        return getChosen(options) === getChosen(mergeOfflineAnswer(options, readResponse(row)));
+        return (answer.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, answer));
     },
 
     /** An answer that was given elsewhere since. The device's clock may be wrong: what it has seen already isn't newer. */

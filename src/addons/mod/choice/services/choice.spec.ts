@@ -20,6 +20,8 @@ const COURSE = 7;
 const FRIDAY = 1;
 const SATURDAY = 2;
 const SUNDAY = 3;
+/** The teacher has taken it out. */
+const REMOVED = 4;
 const SUBMIT = 'mod_choice_submit_choice_response';
 const REMOVE = 'mod_choice_delete_choice_responses';
 
@@ -74,6 +76,9 @@ describe('an answer to a choice', () => {
             [SUBMIT]: (parameters: Record<string, string>) => {
                 if (answers.length && !allowsUpdates) {
                     return { exception: 'core_exception', errorcode: 'nopermissions', message: 'You have chosen.' };
+                }
+                if (readResponses(parameters).includes(REMOVED)) {
+                    return { exception: 'core_exception', errorcode: 'invalidoption', message: 'No such option.' };
                 }
                 answers = readResponses(parameters);
 
@@ -218,6 +223,14 @@ describe('an answer to a choice', () => {
         expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
         expect(await AddonModChoiceOffline.getRefusedOptions(CHOICE)).toEqual([FRIDAY]);
         expect(answers).toEqual([SUNDAY]);
+    });
+
+    test('Refused because its option is gone, it is not taken for one that has arrived', async () => {
+        await answerOffline(REMOVED);
+        await AddonModChoiceSync.syncChoice(CHOICE);
+
+        expect(await AddonModChoiceOffline.getRefusedOptions(CHOICE)).toEqual([REMOVED]);
+        await expect(answer(REMOVED)).rejects.toThrow('No such option.');
     });
 
     test('Refused at once, the person is told by the screen, and nothing is left to send', async () => {
