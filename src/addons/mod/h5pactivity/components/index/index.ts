@@ -44,6 +44,9 @@ interface H5PActivityPlay {
     tracking?: H5PTrackedPlay;
 }
 
+/** What was begun last of each activity. Two tabs of the menu can have the same one open. */
+const newestPlays = new Map<number, symbol>();
+
 /** Plays an H5P activity, and leads to what came of it. */
 @Component({
     selector: 'addon-mod-h5pactivity-index',
@@ -89,6 +92,7 @@ export class AddonModH5PActivityIndexComponent
     protected progressPart?: number;
 
     private readonly site = CoreSites.getRequiredCurrentSite();
+    private ownPlay?: symbol;
     private isViewLogged = false;
     private packageObserver?: ListenerHandle;
 
@@ -116,6 +120,14 @@ export class AddonModH5PActivityIndexComponent
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.packageObserver?.off();
+    }
+
+    /** Whoever has gone on in another tab of the menu does so here, too. */
+    override ionViewDidEnter(): void {
+        super.ionViewDidEnter();
+        if (this.played && this.ownPlay !== newestPlays.get(this.activity!.id)) {
+            this.play();
+        }
     }
 
     /** Whoever comes back finds the content as it was, unless the page is gone by then. */
@@ -320,6 +332,8 @@ export class AddonModH5PActivityIndexComponent
         const isStateKept = AddonModH5PActivity.isSaveStateEnabled(activity, access);
         const packageUrl = activity.package?.[0]?.fileurl;
 
+        this.ownPlay = Symbol('play');
+        newestPlays.set(activity.id, this.ownPlay);
         this.stateMessage = '';
         this.played = {
             displayOptions,
