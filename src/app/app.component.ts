@@ -12,7 +12,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { closeOverlaysOnBack, closeOverlaysOnEscape, leaveOverlayOnBack } from '@core/services/utils/dom/back';
-import { moveFocusWithPages } from '@core/services/utils/dom/page-focus';
+import { moveFocusWithPages, nameMenus } from '@core/services/utils/dom/page-focus';
 import { keepPageReadable } from '@core/services/utils/dom/page-readability';
 import { keepWindowTitle } from '@core/services/utils/dom/page-title';
 import { NgZone } from '@core/singletons/angular';
@@ -78,6 +78,7 @@ export class AppComponent implements OnInit, AfterViewInit {
         keepPageReadable();
         NgZone.runOutsideAngular(keepWindowTitle);
         moveFocusWithPages();
+        nameMenus();
         closeOverlaysOnBack();
         NgZone.runOutsideAngular(closeOverlaysOnEscape);
         this.followSite();

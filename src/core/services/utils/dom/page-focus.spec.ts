@@ -72,6 +72,20 @@ describe('restoreFocus', () => {
 
         expect(document.activeElement?.textContent).toBe('By Ana');
     });
+
+    it('leads back to what has opened a page, also if a field of that one had the focus at once', () => {
+        page.innerHTML = '<h1>Courses</h1><button id="search">Search</button>';
+        const search = document.body.appendChild(document.createElement('div'));
+        search.innerHTML = '<input />';
+        focus('#search');
+        search.querySelector('input')!.focus();
+
+        page.dispatchEvent(new Event('ionViewWillLeave'));
+        search.dispatchEvent(new Event('ionViewWillLeave'));
+        page.dispatchEvent(new Event('ionViewDidEnter'));
+        expect(document.activeElement?.id).toBe('search');
+        search.remove();
+    });
 });
 
 it.each([

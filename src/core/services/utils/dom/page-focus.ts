@@ -42,8 +42,10 @@ export function moveFocusWithPages(): void {
     listen('ionViewWillLeave', page => {
         leftPage = page;
         outlet = page.parentElement;
-        if (page.contains(document.activeElement)) {
-            openers.set(page, getFocused());
+        // A field of the next page may have the focus already.
+        const opener = trail.find(({ place }) => page.contains(place.at(0)?.part ?? null));
+        if (opener && document.activeElement !== document.body) {
+            openers.set(page, opener.element);
         }
     });
 
@@ -61,6 +63,21 @@ export function moveFocusWithPages(): void {
         }
 
         focusTitle(page);
+    });
+}
+
+/** Names menus after what has opened them: the screen kit doesn't, and screen readers would say nothing. */
+export function nameMenus(): void {
+    document.addEventListener('ionPopoverWillPresent', ({ target }) => {
+        const menu = target as HTMLIonPopoverElement;
+        if (menu.role || !menu.focusTrap) {
+            return;
+        }
+
+        const opener = getFocused();
+        const host = (opener.getRootNode() as Partial<ShadowRoot>).host ?? opener;
+        menu.role = 'dialog';
+        menu.ariaLabel = opener.ariaLabel ?? host.textContent.trim();
     });
 }
 

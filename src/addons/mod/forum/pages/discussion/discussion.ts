@@ -293,7 +293,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         const newest = this.posts.filter(({ author }) => author.id === CoreSites.getCurrentSiteUserId()).at(-1);
         const shown = changed || newest;
         if (shown) {
-            await this.scrollTo(`#addon-mod_forum-post-${shown.id}`);
+            await this.showPost(shown.id);
         }
     }
 
@@ -485,6 +485,18 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         void ignoreErrors(CoreRatingSync.tellWarnings(ratingSyncId, this.siteId));
     }
 
+    /** Leads to a post, which screen readers then read out. */
+    private async showPost(id: number): Promise<void> {
+        const selector = `#addon-mod_forum-post-${id}`;
+        await this.scrollTo(selector);
+        const post = this.element.querySelector<HTMLElement>(selector);
+
+        if (post) {
+            post.tabIndex = -1;
+            await ignoreErrors(CoreDomUtils.focusElement(post));
+        }
+    }
+
     private async scrollTo(selector: string): Promise<void> {
         await CoreDom.scrollToElement(this.element, selector, { addYAxis: -SPACE_ABOVE });
     }
@@ -599,7 +611,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         await this.loader.load();
         if (this.postId) {
-            await this.scrollTo(`#addon-mod_forum-post-${this.postId}`);
+            await this.showPost(this.postId);
         }
     }
 }
