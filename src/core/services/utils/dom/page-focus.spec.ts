@@ -1,4 +1,4 @@
-import { focusRefusedField, moveFocusWithPages, restoreFocus } from './page-focus';
+import { focusRefusedField, moveFocusWithPages, nameMenus, restoreFocus } from './page-focus';
 
 describe('restoreFocus', () => {
     const page = document.createElement('div');
@@ -71,6 +71,18 @@ describe('restoreFocus', () => {
         page.dispatchEvent(new Event('ionViewDidEnter'));
 
         expect(document.activeElement?.textContent).toBe('By Ana');
+    });
+
+    it('names a menu after its button, which has lost the focus by then', () => {
+        nameMenus();
+        page.innerHTML = '<button id="open" aria-label="Duration, Until">Until</button>';
+        focus('#open');
+        (document.activeElement as HTMLElement).blur();
+        const menu = Object.assign(document.createElement('div'), { focusTrap: true });
+        page.append(menu);
+        menu.dispatchEvent(new Event('ionPopoverWillPresent', { bubbles: true }));
+
+        expect([menu.role, menu.ariaLabel]).toEqual(['dialog', 'Duration, Until']);
     });
 
     it('leads back to what has opened a page, also if a field of that one had the focus at once', () => {

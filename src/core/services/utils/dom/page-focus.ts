@@ -74,10 +74,10 @@ export function nameMenus(): void {
             return;
         }
 
-        const opener = getFocused();
-        const host = (opener.getRootNode() as Partial<ShadowRoot>).host ?? opener;
+        const opener = trail.at(0)?.element;
+        const host = (opener?.getRootNode() as Partial<ShadowRoot> | undefined)?.host ?? opener;
         menu.role = 'dialog';
-        menu.ariaLabel = opener.ariaLabel ?? host.textContent.trim();
+        menu.ariaLabel = opener?.ariaLabel ?? host?.textContent.trim() ?? null;
     });
 }
 
