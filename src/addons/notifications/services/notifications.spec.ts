@@ -59,6 +59,12 @@ describe('Notifications', () => {
         });
     });
 
+    it('are all marked as read by a site that answers with a plain yes', async () => {
+        server.functions['core_message_mark_all_notifications_as_read'] = () => true;
+
+        expect(await AddonNotifications.markAllNotificationsAsRead()).toBe(true);
+    });
+
     it('count as none when the site does not tell', async () => {
         expect(await AddonNotifications.getUnreadNotificationsCount()).toEqual({ count: 0, hasMore: false });
     });
