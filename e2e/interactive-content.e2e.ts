@@ -65,8 +65,7 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     const words = '50 % "flood" & #1 + ü <b>';
     Object.assign(site.rows(h5pActivities).get(3), { completion: { grade: true }, grade: 10 });
 
-    await app.open(getAddress(3));
-    await app.fillSignIn('student');
+    await app.openAs('student', getAddress(3));
     await answer.fill(words);
     const video = findContent(app).locator('video');
     await video.evaluate((film: HTMLVideoElement) => Object.assign(film, { loop: true }).play());
@@ -87,8 +86,6 @@ test('Somebody looks at another page meanwhile, leaves, and comes back to the sa
     await page.getByRole('button', { name: 'Download', exact: true }).click();
     await expect(page.getByRole('button', { name: 'Downloaded' })).toBeVisible();
     await page.getByRole('button', { name: 'Close' }).click();
-    // The site tells in seconds what is newer than a download, and the app's idea of its time may be ahead by one or two.
-    await app.untilStored(3000);
     await answer.fill('flood');
     await findContent(app).getByRole('button', { name: 'Check' }).click();
     await expect(page.getByText('Done: Receive a grade')).toBeVisible();
