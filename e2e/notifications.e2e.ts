@@ -29,8 +29,6 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
     await expect(list.getByRole('button', { name: 'Mark all as read' })).toBeHidden();
 
     // The phone shows a message, which opens the app.
-    await page.goto('/');
-    await page.waitForFunction(() => 'pushNotifications' in window);
     await page.evaluate(
         siteurl =>
             (window as unknown as { pushNotifications: CorePushNotificationsProvider }).pushNotifications //
