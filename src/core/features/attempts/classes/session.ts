@@ -6,7 +6,7 @@ import { CoreSync } from '@core/services/sync';
 /** While somebody works on an attempt: nothing of its activity is sent beside what they do, and nobody waits for late answers. */
 export class CoreAttemptSession {
     isClosed = false;
-    private release?: () => void;
+    private activity?: { component: string; id: number };
 
     constructor(readonly siteId: string) {}
 
@@ -20,7 +20,8 @@ export class CoreAttemptSession {
         id: number,
         sync: Pick<CoreSyncBaseProvider<unknown>, 'waitForSync'>,
     ): Promise<void> {
-        this.release = CoreSync.hold(component, id, this.siteId);
+        CoreSync.blockOperation(component, id, undefined, this.siteId);
+        this.activity = { component, id };
         await this.whileOpen(sync.waitForSync(id, this.siteId));
     }
 
@@ -37,8 +38,8 @@ export class CoreAttemptSession {
     /** What waits goes now: after the end of an exam, the site takes answers only for a moment. */
     close(): void {
         this.isClosed = true;
-        if (this.release) {
-            this.release();
+        if (this.activity) {
+            CoreSync.unblockOperation(this.activity.component, this.activity.id, undefined, this.siteId);
             CoreOutboxJob.sendAtOnce();
         }
     }
