@@ -279,7 +279,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         if (!preview && !this.feedback) {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
-            this.release = CoreSync.blockWhileOpen(
+            this.release ??= CoreSync.blockWhileOpen(
                 this.destroyRef,
                 AddonModFeedbackProvider.COMPONENT,
                 feedback.id,
