@@ -122,10 +122,10 @@ export class AddonModH5PActivityIndexComponent
         this.packageObserver?.off();
     }
 
-    /** Whoever has gone on in another tab of the menu does so here, too. */
+    /** Whoever has gone on in another tab of the menu does so here, too, unless only the page has the answers. */
     override ionViewDidEnter(): void {
         super.ionViewDidEnter();
-        if (this.played && this.ownPlay !== newestPlays.get(this.activity!.id)) {
+        if (this.played?.tracking?.saveFreq && this.ownPlay !== newestPlays.get(this.activity!.id)) {
             this.play();
         }
     }
