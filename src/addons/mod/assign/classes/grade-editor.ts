@@ -269,7 +269,8 @@ export class AssignGradeEditor {
         form.load({
             grade,
             gradingStatus: assign.markingworkflow ? lastAttempt?.gradingstatus : '',
-            isForTeam: others?.length === 0,
+            // What nobody can tell now is asked when the grade is sent. Where names are hidden, nobody ever tells.
+            isForTeam: !!assign.teamsubmission && !this.submission.isHidden(assign) && !others?.length,
             waiting,
         });
         this.form = form;

@@ -205,7 +205,9 @@ async function wouldReplaceOthers(row: StoredGrade, siteId: string): Promise<boo
 
     const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
     const { userId } = await findStudent(row, siteId);
-    const others = await ignoreRefusal(findOtherGradesInTeam(assign, userId, row.attemptnumber, options));
+    // Without a submission it is the first one.
+    const attempt = Math.max(row.attemptnumber, 0);
+    const others = await ignoreRefusal(findOtherGradesInTeam(assign, userId, attempt, options));
 
     return !!others?.length;
 }

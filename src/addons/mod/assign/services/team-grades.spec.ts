@@ -1,4 +1,5 @@
 import { CoreSites } from '@core/services/sites';
+import { ASSIGN_LAST_ATTEMPT } from '@core/site-protocol/assign';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from './assign';
 import type { StoredGrade } from './database/assign';
@@ -58,9 +59,11 @@ describe('Grades in a team', () => {
         const others = await findOtherGradesInTeam(assign, ANA, attempt);
         expect(others?.map(({ fullname }) => fullname)).toEqual(count ? ['Bo'] : []);
 
-        const row = { assignid: ASSIGN, courseid: COURSE, userid: ANA, attemptnumber: attempt, onlinegradeddate: 0 };
-        const findNewer = (applytoall: number): Promise<string | undefined> =>
-            GRADES.findNewer!({ ...row, applytoall } as StoredGrade, CoreSites.getCurrentSiteId());
+        const row = { assignid: ASSIGN, courseid: COURSE, userid: ANA, onlinegradeddate: 0 };
+        const findNewer = (applytoall: number, attemptnumber = attempt): Promise<string | undefined> =>
+            GRADES.findNewer!({ ...row, applytoall, attemptnumber } as StoredGrade, CoreSites.getCurrentSiteId());
         expect([!!(await findNewer(0)), !!(await findNewer(1))]).toEqual([false, count > 0]);
+        // So it is sent for a team that has handed nothing in.
+        expect(!!(await findNewer(1, attempt || ASSIGN_LAST_ATTEMPT))).toBe(count > 0);
     });
 });
