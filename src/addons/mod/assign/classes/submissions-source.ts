@@ -87,7 +87,7 @@ export class AddonModAssignSubmissionsSource extends CoreRoutedItemsManagerSourc
             throw new CoreError('Cannot view submissions.');
         }
 
-        this.groupInfo = await CoreGroups.getActivityGroupInfo(cmid, false);
+        this.groupInfo = await ignoreErrors(CoreGroups.getActivityGroupInfo(cmid, false), this.groupInfo);
         this.groupId = CoreGroups.validateGroupId(this.groupId, this.groupInfo);
         await this.reload();
     }
