@@ -51,7 +51,7 @@ export class CoreRefusedWorkProvider {
     /** Why the site has refused a row, as HTML: for the form that has it again. Nothing when it hasn't. */
     async getReason(table: string, stored: object, siteId: string): Promise<string | undefined> {
         const refused = (await this.getAll(siteId)).find(
-            ({ source, row }) => source === table && row === JSON.stringify(stored),
+            ({ source, row }) => source === table && isSameRow(JSON.parse(row) as object, stored),
         );
 
         return refused?.reason;

@@ -1,4 +1,5 @@
 import type { MockInstance } from 'vitest';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJobService } from '@core/services/outbox-job';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
@@ -601,6 +602,18 @@ describe('work that waits to be sent', () => {
             expect(await getWaiting()).toEqual(['jokes']);
             expect(removedFiles).toEqual([]);
             expect(await getRefused()).toEqual([{ text: 'jokes', reason: 'No jokes', page: 'topics/5' }]);
+        });
+
+        test('it stays refused when a newer version of the app keeps more about such work', async () => {
+            const post = await write('jokes');
+            await sync.syncItem(5);
+            const older = JSON.stringify({ topic: post.topic, created: post.created });
+            await db.updateRecords(REFUSED_WORK_TABLE, { row: older }, { source: 'posts' });
+            sendPost = async ({ content }) => void site.push(content);
+            await sync.syncItem(5);
+
+            expect(site).toEqual([]);
+            expect(await CoreRefusedWork.getReason('posts', post, siteId)).toBe('No jokes');
         });
 
         test('while the person waits, it is told by who has sent it, and nowhere else', async () => {

@@ -50,7 +50,9 @@ export async function sortOut<Row extends object>(
     rows: Row[],
 ): Promise<{ waiting: Row[]; refused: Row[] }> {
     const works = rows.length ? await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table }) : [];
-    const isRefused = (row: Row): boolean => works.some(work => work.row === JSON.stringify(row));
+    // A newer version of the app may have given the table more columns since.
+    const refusedRows = works.map(work => JSON.parse(work.row) as object);
+    const isRefused = (row: Row): boolean => refusedRows.some(refused => isSameRow(refused, row));
 
     return works.length
         ? { waiting: rows.filter(row => !isRefused(row)), refused: rows.filter(isRefused) }
