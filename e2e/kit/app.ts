@@ -49,7 +49,10 @@ export class App {
         await this.page.goto(path);
     }
 
-    /** Opens a page on top of the one that is shown, as the app's own links do. To start it anew takes several times as long. */
+    /**
+     * Opens a page in the running app, as the browser's way forward does: it takes the place of the one that is shown. To start
+     * the app anew takes several times as long.
+     */
     async go(path: string): Promise<void> {
         const below = await this.getShownPage();
 
