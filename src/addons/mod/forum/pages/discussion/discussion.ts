@@ -604,13 +604,14 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     /** A link, or a notification, can lead to another post of the discussion that is open already. */
     private async showPostOfRoute(): Promise<void> {
-        const { route } = this;
+        const { route, postId } = this;
         this.postId =
             CoreNavigator.getRouteNumberParam('postId', { route }) ??
             CoreNavigator.getRouteNumberParam('parent', { route });
 
         await this.loader.load();
-        if (this.postId) {
+        // Whoever comes back to what they were writing stays there.
+        if (this.postId && (!this.form || this.postId !== postId)) {
             await this.showPost(this.postId);
         }
     }
