@@ -27,6 +27,9 @@ import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
 import type { FormattedNotification } from '../../services/types';
 
+/** How far back the list is searched. The site may have deleted the notification, and the list draws all that is loaded. */
+const SEARCHED_PAGES = 50;
+
 /** Leads from one notification of the list to the next. */
 class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager<
     FormattedNotification,
@@ -116,7 +119,9 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
         const source = getNotificationsSource();
         const find = (): FormattedNotification | undefined => source.getItems()?.find(item => item.id === id);
 
-        while (!find() && !this.record && !source.isCompleted() && !this.isDestroyed) {
+        const canSearch = (): boolean => !source.isCompleted() && source.getPagesLoaded() < SEARCHED_PAGES;
+
+        while (!find() && !this.record && canSearch() && !this.isDestroyed) {
             await source.load();
         }
 
