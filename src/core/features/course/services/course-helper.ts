@@ -322,7 +322,7 @@ export class CoreCourseHelperProvider {
         return moduleDownloads.prefetchModule(handler, module, size, courseId, refresh);
     }
 
-    /** Removes the module's files and what the device keeps of the site's answers. */
+    /** Removes the module's files and the site's answers; with the last one of the course its sections' pictures, too. */
     removeModuleStoredData(module: CourseModuleRecord, courseId: number): Promise<void> {
         return removals.removeModulesStoredData([module], courseId);
     }
