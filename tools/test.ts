@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
+import { constants, setPriority } from 'node:os';
 import { join } from 'node:path';
 import { provideChromium } from './chromium';
 import { findFiles, ROOT } from './files';
@@ -18,6 +19,8 @@ interface Step {
     commands: string[][];
     /** Reads how many tests passed and failed. A step without it counts as one. */
     count?: () => Result;
+    /** It lets the others go first, which take longer, and may still run when the end-to-end tests begin. */
+    canWait?: boolean;
 }
 
 /** Where the test runners leave their numbers. */
@@ -25,10 +28,11 @@ const RESULTS = join(ROOT, 'test-results');
 
 /** They go side by side: none of them keeps the machine busy alone. The build is what the end-to-end tests need later. */
 const SIDE_BY_SIDE: Step[] = [
-    { name: 'Code style', commands: [['eslint', '.']] },
-    { name: 'Format', commands: [['prettier', '--check', '--log-level=warn', '.']] },
+    { name: 'Code style', canWait: true, commands: [['eslint', '.']] },
+    { name: 'Format', canWait: true, commands: [['prettier', '--check', '--log-level=warn', '.']] },
     {
         name: 'Types',
+        canWait: true,
         commands: [
             ['ngc', '--project', 'tsconfig.spec.json', '--noEmit'],
             ['tsc', '--project', 'tsconfig.worker.json', '--noEmit'],
@@ -79,7 +83,7 @@ const SIDE_BY_SIDE: Step[] = [
     },
 ];
 
-/** They keep several browsers busy, and would wait too long for anything beside them. */
+/** They keep several browsers busy, and would wait too long for anything of the same weight beside them. */
 const END_TO_END: Step = {
     name: 'End-to-end tests',
     commands: [['tsx', 'tools/e2e.ts']],
@@ -100,8 +104,10 @@ rmSync(RESULTS, { recursive: true, force: true });
 mkdirSync(RESULTS);
 await provideChromium();
 await generate();
-await Promise.all(SIDE_BY_SIDE.map(step => run(step, false)));
+const ends = SIDE_BY_SIDE.map(step => run(step, false));
+await Promise.all(ends.filter((_, index) => !SIDE_BY_SIDE[index].canWait));
 await run(END_TO_END, true);
+await Promise.all(ends);
 
 console.log(`\n${total.passed} passed, ${total.failed} failed${describeSkipped(total)}`);
 process.exit(total.failed ? 1 : 0);
@@ -115,7 +121,7 @@ async function run(step: Step, isLoud: boolean): Promise<void> {
 
     let succeeded = true;
     for (const command of step.commands) {
-        succeeded = (await execute(command, isLoud)) && succeeded;
+        succeeded = (await execute(command, isLoud, step.canWait)) && succeeded;
     }
 
     const result = count(step, succeeded);
@@ -147,13 +153,16 @@ function count(step: Step, succeeded: boolean): Result {
 }
 
 /** Runs one of the project's programs. A quiet one is only heard when it fails. */
-function execute([name, ...args]: string[], isLoud: boolean): Promise<boolean> {
+function execute([name, ...args]: string[], isLoud: boolean, canWait = false): Promise<boolean> {
     const program = spawn(join(ROOT, 'node_modules/.bin', name), args, {
         cwd: ROOT,
         stdio: ['ignore', isLoud ? 'inherit' : 'pipe', isLoud ? 'inherit' : 'pipe'],
     });
     const output: Buffer[] = [];
 
+    if (canWait && program.pid) {
+        setPriority(program.pid, constants.priority.PRIORITY_BELOW_NORMAL);
+    }
     program.stdout?.on('data', data => output.push(data));
     program.stderr?.on('data', data => output.push(data));
 
