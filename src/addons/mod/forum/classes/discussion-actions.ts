@@ -2,6 +2,7 @@ import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choic
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { AddonModForum } from '../services/forum';
 import type { ForumDiscussionRecord } from '../services/types';
 
@@ -38,6 +39,7 @@ export function getDiscussionChoices(
         await CoreDomUtils.whileLoading(async () => {
             const flags = await send();
             Object.assign(discussion, flags);
+            await ignoreErrors(AddonModForum.invalidateDiscussion(forumId, id));
             CoreEvents.trigger(
                 'addon_mod_forum_change_discussion_status',
                 { forumId, discussionId: id, cmId, ...flags },

@@ -7,16 +7,18 @@ export function isCutoffDateReached({ cutoffdate }: ForumRecord): boolean {
     return !!cutoffdate && cutoffdate * 1000 < CoreTimeUtils.now();
 }
 
-/** Says until when people shall write, if that matters. */
-export function getAvailabilityMessage(forum: ForumRecord): string | undefined {
-    if (isCutoffDateReached(forum)) {
+/** Says until when people shall write, if that matters. @param canOverride Whether the user can always write. */
+export function getAvailabilityMessage(forum: ForumRecord, canOverride = false): string | undefined {
+    const isCutOff = isCutoffDateReached(forum);
+    if (isCutOff && !canOverride) {
         return Translate.instant('addon.mod_forum.cutoffdatereached');
     }
-    if (!forum.duedate) {
+    const date = forum.duedate || (isCutOff && forum.cutoffdate);
+    if (!date) {
         return undefined;
     }
 
-    const dueTime = forum.duedate * 1000;
+    const dueTime = date * 1000;
     const key = dueTime < CoreTimeUtils.now() ? 'thisforumisdue' : 'thisforumhasduedate';
 
     return Translate.instant(`addon.mod_forum.${key}`, { $a: CoreTimeUtils.userDate(dueTime) });

@@ -128,6 +128,7 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
     changeFunction: UPDATE_POST,
     takeBackFunction: DELETE_POST,
     change: (row, siteId, id) => changePost(row, { id, ...row }, siteId),
+    whenSent: ({ forumid }, siteId) => AddonModForum.invalidateDiscussionsList(forumid, siteId),
     takeBack: ({ discussionid }, siteId, id) => takeBack(discussionid, post => post.id === id, siteId),
 };
 

@@ -1,12 +1,15 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { useAccounts } from '../../../../testing/unit/account';
+import { getDiscussionChoices } from '../classes/discussion-actions';
 import { readAsWritten } from '../classes/send-post';
+import { getAvailabilityMessage } from './availability';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
-import type { ForumPostRecord } from './types';
+import type { ForumDiscussionRecord, ForumPostRecord, ForumRecord } from './types';
 import { CoreNavigator } from '@core/services/navigator';
 
 const FORUM = 12;
@@ -65,6 +68,38 @@ describe('Forums', () => {
             expect(getCalls(NEW_LIST).length).toBeLessThan(40);
             await expect(AddonModForum.getDiscussionById(1, 5, -1, 9500)).rejects.toThrow('Discussion not found');
         });
+    });
+
+    test('are as somebody has left them for whoever comes back a minute later', async () => {
+        const pinned = new Set<number>();
+        Object.assign(server.functions, {
+            [NEW_LIST]: () => ({ discussions: [{ discussion: 5, userid: 3, pinned: pinned.has(5) }] }),
+            mod_forum_set_pin_state: ({ discussionid }: Record<string, string>) => {
+                pinned.add(Number(discussionid));
+
+                return {};
+            },
+        });
+        await signIn();
+        const read = async (): Promise<ForumDiscussionRecord> =>
+            (await AddonModForum.getDiscussions(FORUM + 2000)).discussions[0];
+        const toast = vi.spyOn(CoreDomUtils.instance, 'showToast').mockResolvedValue(undefined as never);
+        const loading = vi.spyOn(CoreDomUtils.instance, 'whileLoading').mockImplementation(run => run());
+
+        const [pin] = getDiscussionChoices(await read(), { forumId: FORUM + 2000, cmId: 9, canPin: true });
+        await pin.run();
+        expect(await read()).toMatchObject({ pinned: true });
+        toast.mockRestore();
+        loading.mockRestore();
+    });
+
+    test.each([
+        { canOverride: false, text: 'You can no longer write here' },
+        { canOverride: true, text: 'The due date for writing here was' },
+    ])('tell nobody who can still write that it is too late: $canOverride', async ({ canOverride, text }) => {
+        await signIn();
+
+        expect(getAvailabilityMessage({ cutoffdate: 1000 } as ForumRecord, canOverride)).toContain(text);
     });
 
     test('give a post that is to be changed in all its languages, also where they show one', async () => {

@@ -559,6 +559,14 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return this.invalidate(this.getCacheKey('posts', discussionId), siteId);
     }
 
+    /** For what the user does in it: whoever comes back within minutes would find it as it was, here and in the lists. */
+    async invalidateDiscussion(forumId: number, discussionId: number, siteId?: string): Promise<void> {
+        await allPromises([
+            this.invalidateDiscussionsList(forumId, siteId),
+            this.invalidateDiscussionPosts(discussionId, siteId),
+        ]);
+    }
+
     protected override async invalidateDetails({ id, cmid }: ForumRecord, siteId: string): Promise<void> {
         // Before the lists are forgotten: they tell which posts are known.
         const lists = await Promise.all(

@@ -206,7 +206,7 @@ export class AddonModForumIndexComponent
             this.canAddDiscussion =
                 !!forum.cancreatediscussions && !(isCutoffDateReached(forum) && access?.cancanoverridecutoff === false);
             this.canPin = !!permissions?.canpindiscussions;
-            this.availabilityMessage = getAvailabilityMessage(forum);
+            this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
             this.showQAMessage = forum.type === 'qanda' && !access?.canviewqandawithoutposting;
             this.hasOffline ||= hasOfflineAnswers;
             this.loadMoreError = false;

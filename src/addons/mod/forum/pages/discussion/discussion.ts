@@ -341,6 +341,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         await CoreDomUtils.whileLoading(async () => {
             await AddonModForum.deletePost(post);
+            await ignoreErrors(AddonModForum.invalidateDiscussionsList(this.forum!.id));
             this.closeFormOf(post);
         }, 'core.deleting');
 
@@ -538,7 +539,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             this.ratingInfo = ratinginfo;
             this.canPin = !!permissions?.canpindiscussions;
             this.canAttach = permissions?.cancreateattachment ?? true;
-            this.availabilityMessage = getAvailabilityMessage(forum);
+            this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
             this.startingPost = startingPost;
             this.posts = sortPosts([...posts.filter(post => post !== startingPost), ...offlineReplies]);
             this.keepForm();
@@ -599,6 +600,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         this.logAnalytics(this.startingPost?.subject ?? forum?.name ?? '');
         await ignoreErrors(AddonModForum.logDiscussionView(discussionId, forum?.id ?? -1));
+        if (forum && [this.startingPost, ...this.posts].some(post => post?.unread)) {
+            await ignoreErrors(AddonModForum.invalidateDiscussion(forum.id, discussionId));
+        }
         CoreEvents.trigger('addon_mod_forum_mark_read', { courseId, moduleId: cmId, discussionId }, this.siteId);
     }
 
