@@ -492,6 +492,20 @@ describe('Work on assignments that waits', () => {
         expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
     });
 
+    test('One that was refused is in nobody else’s form then', async () => {
+        const findInForm = () => AddonModAssignOffline.findGradeForForm(ASSIGN, STUDENT);
+
+        for (const [isBlind, found] of [
+            [0, { grade: 700, refusal: 'Too high' }],
+            [1, undefined],
+        ] as const) {
+            await offline(() => grade(STUDENT, 700, 0, isBlind));
+            await sync();
+            expect(await getReasons()).toEqual(['Too high']);
+            expect(await findInForm()).toEqual(found && expect.objectContaining(found));
+        }
+    });
+
     test.each([
         ['somebody else has graded since', { grade: '50.00000', grader: 9, timemodified: 1500 }, 1],
         ['the teacher has seen the other grade', { grade: '50.00000', grader: 9, timemodified: 1000 }, 0],

@@ -45,9 +45,9 @@ export function getParticipantSubmissions(
     });
 }
 
-/** 0 for the default team. */
-export function getTeamId(participant?: AssignParticipantRecord): number {
-    return participant?.groupid ?? participant?.groups?.at(0)?.id ?? 0;
+/** 0 for the default team: whoever is in several groups belongs to it, too. */
+export function getTeamId({ groupid, groups = [] }: Partial<AssignParticipantRecord> = {}): number {
+    return groupid ?? (groups.length === 1 ? groups[0].id : 0);
 }
 
 export function createEmptySubmission(

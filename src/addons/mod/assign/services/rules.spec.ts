@@ -60,11 +60,11 @@ describe('The list of what participants have handed in', () => {
         const rows = getParticipantSubmissions(
             { teamsubmission: 1 } as AssignRecord,
             [submission({ id: 2, userid: 7 }), submission({ id: 3, groupid: 4 })],
-            [7, 8, 9].map(id => ({
+            [7, 8, 9, 10].map(id => ({
                 id,
                 fullname: `User ${id}`,
                 submitted: id === 9,
-                ...(id < 9 ? { groupid: 4, groupname: 'Herons' } : { groups: [] }),
+                ...(id < 9 ? { groupid: 4, groupname: 'Herons' } : { groups: id > 9 ? [{ id: 4 }, { id: 5 }] : [] }),
             })),
         );
 
@@ -72,6 +72,8 @@ describe('The list of what participants have handed in', () => {
             [7, 3, 'draft'],
             [8, 3, 'draft'],
             [9, 0, 'submitted'],
+            // Whoever is in several groups is in none of their teams.
+            [10, 0, 'new'],
         ]);
         expect(rows[2].noGroups).toBe(true);
     });

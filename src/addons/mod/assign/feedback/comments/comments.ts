@@ -35,9 +35,9 @@ export class AddonModAssignFeedbackCommentsComponent
         const { assign, userId, plugin } = this;
         const handler = AddonModAssignFeedbackCommentsHandler;
         const draft = this.edit ? handler.getDraft(assign.id, userId) : undefined;
-        const text =
-            draft?.text ??
-            (await handler.getStartingText(assign.id, userId, this.edit ? await this.readWritten() : plugin));
+        const text = this.edit
+            ? (draft?.text ?? (await handler.getStartingText(assign.id, userId, await this.readWritten())))
+            : AddonModAssign.getSubmissionPluginText(plugin, true);
 
         this.text = CoreTextUtils.replacePluginfileUrls(text, plugin.fileareas?.at(0)?.files);
         this.control.setValue(this.text);
