@@ -229,7 +229,9 @@ export class CoreLocalNotificationsProvider {
             await ignoreErrors(CoreFeatures.register());
             const observable = this.observables.get(getObservableKey(eventName, data.component));
 
-            NgZone.run(() => observable?.next(data));
+            if (observable) {
+                NgZone.run(() => observable.next(data));
+            }
         }
     }
 

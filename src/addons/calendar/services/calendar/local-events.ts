@@ -3,7 +3,8 @@ import type { ReminderRow } from '@core/features/reminders/services/database/rem
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
-import { ignoreErrors } from '@core/utils/promises';
+import { NgZone } from '@core/singletons/angular';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CALENDAR_COMPONENT } from '../../component';
 import { AddonCalendarOffline } from '../calendar-offline';
 import { type CalendarEventRow, EVENTS_TABLE } from '../database/calendar';
@@ -26,7 +27,10 @@ export function storeEvents(
     siteId = CoreSites.getCurrentSiteId(),
     isSent = false,
 ): Promise<void> {
-    const job = (lastJobs.get(siteId) ?? Promise.resolve()).then(() => store(events, siteId, isSent));
+    const job = (lastJobs.get(siteId) ?? Promise.resolve()).then(() =>
+        // Nothing on the page shows it.
+        NgZone.runOutsideAngular(() => store(events, siteId, isSent)),
+    );
     lastJobs.set(siteId, ignoreErrors(job));
 
     return job;
@@ -62,15 +66,16 @@ async function store(events: CalendarEventData[], siteId: string, isSent: boolea
 
     await db.insertRecords(EVENTS_TABLE, changed);
 
-    for (const row of changed) {
-        const ofEvent = reminders.filter(({ instanceId }) => instanceId === row.id);
+    // Hundreds of new events one after the other would keep the page from the database for seconds.
+    await allPromises(
+        changed.map(row => {
+            const ofEvent = reminders.filter(({ instanceId }) => instanceId === row.id);
 
-        if (!stored.has(row.id) && !ofEvent.length && !isSent) {
-            await addReminder({ ...row, url: row.url ?? '' }, undefined, siteId);
-        } else {
-            await followEvent(ofEvent, row, siteId);
-        }
-    }
+            return !stored.has(row.id) && !ofEvent.length && !isSent
+                ? addReminder({ ...row, url: row.url ?? '' }, undefined, siteId)
+                : followEvent(ofEvent, row, siteId);
+        }),
+    );
 }
 
 /** Moves reminders to the event's start, and gives them its name. */

@@ -5,6 +5,7 @@ import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -213,7 +214,10 @@ export class CoreRemindersService {
     }
 
     private scheduleInBackground(reminders: ReminderRow[], siteId?: string): void {
-        reminders.forEach(reminder => void ignoreErrors(this.scheduleNotification(reminder, siteId)));
+        // Nothing on the page shows it.
+        NgZone.runOutsideAngular(() =>
+            reminders.forEach(reminder => void ignoreErrors(this.scheduleNotification(reminder, siteId))),
+        );
     }
 }
 
