@@ -12,6 +12,8 @@ export interface CalendarMonthItem extends SwipeSlidesDynamicItem {
     /** The first day. */
     moment: Dayjs;
     weeks?: CalendarWeek[];
+    /** The names of the week's days, in the order of the columns. */
+    columns?: { short: string; long: string }[];
     isCurrentMonth?: boolean;
 }
 
@@ -43,14 +45,13 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
 
     protected override async loadItemData({ moment }: CalendarMonthItem, preload = false): Promise<CalendarMonthItem> {
         const item: CalendarMonthItem = { moment, isCurrentMonth: moment.isSame(dayjs(CoreTimeUtils.now()), 'month') };
-        const frame = await AddonCalendarHelper.getOfflineMonthWeeks(moment);
+        const answer = preload ? undefined : await this.readMonth(moment);
+        const { weeks } = answer ?? (await AddonCalendarHelper.getOfflineMonthWeeks(moment));
 
         if (preload) {
-            return { ...item, weeks: frame.weeks };
+            return { ...item, ...nameDays(moment, weeks) };
         }
 
-        const answer = await this.readMonth(moment);
-        const weeks = answer?.weeks ?? frame.weeks;
         const today = dayjs(CoreTimeUtils.now());
 
         await Promise.all(
@@ -66,7 +67,7 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
         );
         this.filterEvents(weeks);
 
-        return { ...item, weeks, failed: !answer };
+        return { ...item, ...nameDays(moment, weeks), failed: !answer };
     }
 
     protected override getPreviousItem({ moment }: CalendarMonthItem): CalendarMonthItem {
@@ -89,4 +90,22 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
             return undefined;
         }
     }
+}
+
+/** Whenever anything changes, the page goes through all days of three months: too many to write their dates each time. */
+function nameDays(moment: Dayjs, weeks: CalendarWeek[]): Pick<CalendarMonthItem, 'weeks' | 'columns'> {
+    for (const day of weeks.flatMap(({ days }) => days)) {
+        day.date = moment.date(day.mday);
+        day.isoDate = day.date.format('YYYY-MM-DD');
+        day.name = CoreTimeUtils.userDate(day.date.valueOf(), 'core.strftimedaydate');
+    }
+
+    const first = moment.date(1).subtract(weeks[0]?.prepadding.length ?? 0, 'day');
+    const columns = Array.from({ length: 7 }, (_, index) => {
+        const day = first.add(index, 'day');
+
+        return { short: day.format('dd'), long: day.format('dddd') };
+    });
+
+    return { weeks, columns };
 }

@@ -12,18 +12,11 @@ export class CalendarViewData {
     categories?: CategoriesById;
     private offlineEvents: FormattedCalendarEvent[] = [];
     private deletedIds = new Set<number>();
+    private loading?: Promise<void>;
 
-    async load(): Promise<void> {
-        const [rows, deletedIds, timeFormat] = await Promise.all([
-            AddonCalendarOffline.getAllEditedEvents(),
-            AddonCalendarOffline.getAllDeletedEventsIds(),
-            AddonCalendar.getCalendarTimeFormat(),
-            this.loadCategories(),
-        ]);
-
-        this.offlineEvents = rows.map(row => AddonCalendarHelper.formatOfflineEventData(row));
-        this.deletedIds = new Set(deletedIds);
-        this.timeFormat = timeFormat;
+    /** The events can be asked for meanwhile: `merge` waits for it. */
+    load(): Promise<void> {
+        return (this.loading = this.read());
     }
 
     async invalidate(): Promise<void> {
@@ -44,6 +37,8 @@ export class CalendarViewData {
      * @param to The last one.
      */
     async merge(events: CalendarEventData[], from: Dayjs, to = from): Promise<FormattedCalendarEvent[]> {
+        await this.loading;
+
         const { offlineEvents, deletedIds } = this;
         const changedIds = new Set(offlineEvents.map(({ id }) => id));
         const online = await Promise.all(
@@ -54,6 +49,19 @@ export class CalendarViewData {
         [...online, ...offline].forEach(event => (event.deleted = deletedIds.has(event.id)));
 
         return offline.length ? AddonCalendarHelper.sortEvents([...online, ...offline]) : online;
+    }
+
+    private async read(): Promise<void> {
+        const [rows, deletedIds, timeFormat] = await Promise.all([
+            AddonCalendarOffline.getAllEditedEvents(),
+            AddonCalendarOffline.getAllDeletedEventsIds(),
+            AddonCalendar.getCalendarTimeFormat(),
+            this.loadCategories(),
+        ]);
+
+        this.offlineEvents = rows.map(row => AddonCalendarHelper.formatOfflineEventData(row));
+        this.deletedIds = new Set(deletedIds);
+        this.timeFormat = timeFormat;
     }
 
     private async loadCategories(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { CourseCategoryRecord } from '@core/features/courses/services/types';
 import { AddonCalendarEventType } from '@core/site-protocol/calendar';
+import type { Dayjs } from '@core/utils/dates';
 
 export { AddonCalendarEventType };
 
@@ -74,6 +75,11 @@ export interface CalendarWeekDay {
     ispast?: boolean;
 
     // What the app adds.
+    date?: Dayjs;
+    /** As in "2026-02-01". */
+    isoDate?: string;
+    /** With the day of the week. */
+    name?: string;
     eventsFormated?: FormattedCalendarEvent[];
     filteredEvents?: FormattedCalendarEvent[];
 }

@@ -18,6 +18,7 @@ import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-sl
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CorePlatform } from '@core/services/platform';
+import { CoreScreen } from '@core/services/screen';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { Translate } from '@core/singletons/translate';
@@ -71,8 +72,7 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
             if (isRefresh) {
                 source?.markAllItemsDirty();
             }
-            await source?.data.load();
-            await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
+            await Promise.all([source?.data.load(), ignoreErrors(source?.load(this.manager?.getSelectedItem()))]);
         },
         forget: async () => this.manager?.getSource().data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
@@ -82,6 +82,11 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     /** The day that had the focus last. The Tab key leads back to it, and past all others. */
     private focusedDate?: Dayjs;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+
+    /** Phones have room for dots only: the day has the names. */
+    protected get hasRoomForNames(): boolean {
+        return CoreScreen.isTablet;
+    }
 
     get selectedMonthIsCurrent(): boolean {
         return !!this.manager?.getSelectedItem()?.moment.isSame(dayjs(CoreTimeUtils.now()), 'month');
@@ -127,18 +132,11 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
         await this.slides?.slidePrev();
     }
 
-    protected getDayName(month: CalendarMonthItem, day: CalendarWeekDay): string {
-        return CoreTimeUtils.userDate(this.getDate(month, day).valueOf(), 'core.strftimedaydate');
-    }
+    /** The day of the month that the Tab key leads to. */
+    protected getTabStop({ moment }: CalendarMonthItem): number | undefined {
+        const dates = [this.focusedDate, dayjs(CoreTimeUtils.now()), moment.date(1)];
 
-    protected getDate({ moment }: CalendarMonthItem, { mday }: CalendarWeekDay): Dayjs {
-        return moment.date(mday);
-    }
-
-    protected isTabStop(month: CalendarMonthItem, day: CalendarWeekDay): boolean {
-        const dates = [this.focusedDate, dayjs(CoreTimeUtils.now()), month.moment.date(1)];
-
-        return !!dates.find(date => date?.isSame(month.moment, 'month'))?.isSame(this.getDate(month, day), 'day');
+        return dates.find(date => date?.isSame(moment, 'month'))?.date();
     }
 
     /** Arrows lead to the days around one, and from the edges of a month to the next. */
@@ -169,17 +167,6 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
         this.element
             .querySelector<HTMLElement>(`[data-date="${target.format('YYYY-MM-DD')}"]`)
             ?.focus({ preventScroll: true });
-    }
-
-    /** The names of the week's days, in the order of the month's columns. */
-    protected getColumnNames({ moment, weeks }: CalendarMonthItem): { short: string; long: string }[] {
-        const first = moment.date(1).subtract(weeks?.[0]?.prepadding.length ?? 0, 'day');
-
-        return Array.from({ length: 7 }, (_, index) => {
-            const day = first.add(index, 'day');
-
-            return { short: day.format('dd'), long: day.format('dddd') };
-        });
     }
 
     protected dayClicked({ moment }: CalendarMonthItem, { mday }: CalendarWeekDay): void {
