@@ -12,6 +12,8 @@ import {
 } from '@angular/core';
 import type { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import type { AnyLoader } from '@core/classes/loader/loader';
+import { CoreShownRows } from '@core/classes/shown-rows';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -42,7 +44,14 @@ export class CoreItemDirective<Item> {
  */
 @Component({
     selector: 'core-item-list',
-    imports: [BASIC_PARTS, CoreLoadedComponent, CoreSplitViewComponent, LIST_PARTS, NgTemplateOutlet],
+    imports: [
+        BASIC_PARTS,
+        CoreInfiniteLoadingComponent,
+        CoreLoadedComponent,
+        CoreSplitViewComponent,
+        LIST_PARTS,
+        NgTemplateOutlet,
+    ],
     template: `
         <core-split-view [placeholderText]="card.coreItemOf.items.length ? selectText : ''">
             <ng-content />
@@ -53,7 +62,7 @@ export class CoreItemDirective<Item> {
                 [emptyText]="emptyText"
             >
                 <ion-list class="core-card-list">
-                    @for (item of card.coreItemOf.items; track card.coreItemOf.getSource().getItemPath(item)) {
+                    @for (item of shownItems; track card.coreItemOf.getSource().getItemPath(item)) {
                         <ion-item
                             button
                             detail
@@ -65,6 +74,10 @@ export class CoreItemDirective<Item> {
                         </ion-item>
                     }
                 </ion-list>
+                <core-infinite-loading
+                    [enabled]="rows.count < card.coreItemOf.items.length"
+                    (action)="rows.showMore($event)"
+                />
             </core-loaded>
         </core-split-view>
     `,
@@ -94,7 +107,19 @@ export class CoreItemListComponent<Item> implements AfterViewInit, OnDestroy {
     @ContentChild(CoreItemDirective) protected card!: CoreItemDirective<Item>;
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
+    protected readonly rows = new CoreShownRows();
     private isDestroyed = false;
+
+    /** What comes in pages is drawn as it comes, and what is open beside the list is always there. */
+    protected get shownItems(): Item[] {
+        const { items } = this.card.coreItemOf;
+        const selected = this.card.coreItemOf.getSelectedItem();
+        const needed = this.by.hasMore ? items.length : items.findIndex(item => item === selected) + 1;
+
+        this.rows.count = Math.max(this.rows.count, needed);
+
+        return items.slice(0, this.rows.count);
+    }
 
     async ngAfterViewInit(): Promise<void> {
         await this.by.begin();

@@ -5,6 +5,7 @@ import { IonSegmentButton } from '@ionic/angular/ion-segment-button';
 import type { Subscription } from 'rxjs';
 import { Md5 } from 'ts-md5';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreShownRows } from '@core/classes/shown-rows';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -31,9 +32,6 @@ import {
 import { AddonPrivateFilesHelper } from '../../services/privatefiles-helper';
 import { AddonPrivateFilesUploads } from '../../services/uploads';
 
-/** Files that are drawn at a time. All of a long list would hold up who opens it. */
-const ROWS = 40;
-
 /** The user's own files or those of the site, folder by folder. */
 @Component({
     selector: 'page-addon-private-files-index',
@@ -58,7 +56,7 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     /** Where the title doesn't have it. */
     folderName?: string;
     files: AddonPrivateFilesEntry[] = [];
-    protected rows = ROWS;
+    protected readonly rows = new CoreShownRows();
     showPrivateFiles = false;
     showSiteFiles = false;
     showUpload = false;
@@ -117,11 +115,6 @@ export class AddonPrivateFilesIndexPage implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         this.updateSiteObserver?.off();
         this.arrivals?.unsubscribe();
-    }
-
-    protected showMore(complete: () => void): void {
-        this.rows += ROWS;
-        complete();
     }
 
     async openFolder(entry: AddonPrivateFilesEntry): Promise<void> {

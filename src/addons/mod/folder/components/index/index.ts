@@ -1,5 +1,6 @@
 import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
+import { CoreShownRows } from '@core/classes/shown-rows';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
@@ -18,9 +19,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonModFolder, AddonModFolderProvider } from '../../services/folder';
 import { AddonModFolderModuleHandlerService } from '../../services/handlers/module';
 import { type FolderContents, readFolder } from './read-folder';
-
-/** Files that are drawn at a time. All of a long list would hold up who opens it. */
-const ROWS = 40;
 
 /** Shows one folder of the tree: its folders, which open on a page of their own, and its files. */
 @Component({
@@ -46,7 +44,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
         inject(ActivatedRoute).snapshot.paramMap.get('folder') ?? '/',
     );
     protected contents: FolderContents<ModuleContentFile> = { folders: [], files: [] };
-    protected rows = ROWS;
+    protected readonly rows = new CoreShownRows();
 
     constructor() {
         super('AddonModFolderIndexComponent');
@@ -55,11 +53,6 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
         await this.loadContent();
-    }
-
-    protected showMore(complete: () => void): void {
-        this.rows += ROWS;
-        complete();
     }
 
     protected async openFolder(name: string): Promise<void> {
