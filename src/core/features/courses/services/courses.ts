@@ -61,6 +61,9 @@ export class CoreCoursesProvider {
     protected downloadOptionsEnabled = false;
     private readonly enrolled = new EnrolledCourses(CoreCoursesProvider.EVENT_MY_COURSES_CHANGED);
 
+    /** Ids that are being read, by account: a list asks about each of its courses at once. */
+    private readonly ownIds = new Map<string, Promise<number[]>>();
+
     // The user's own courses.
 
     /** Can give a stored list first and the site's after it. */
@@ -99,7 +102,7 @@ export class CoreCoursesProvider {
         const siteHomeId = site.getSiteHomeId();
 
         try {
-            const ids = (await this.getUserCourses(true, site.getId())).map(({ id }) => id);
+            const ids = await this.getOwnIds(site.getId());
 
             if (courseId === siteHomeId || ids.includes(courseId)) {
                 return [...new Set([...ids, siteHomeId])].sort((a, b) => b - a);
@@ -647,6 +650,17 @@ export class CoreCoursesProvider {
             ),
             map(({ courses }) => this.formatUserAdminOrNavOptions(courses)),
         );
+    }
+
+    private getOwnIds(siteId: string): Promise<number[]> {
+        const reading =
+            this.ownIds.get(siteId) ??
+            this.getUserCourses(true, siteId)
+                .then(courses => courses.map(({ id }) => id))
+                .finally(() => this.ownIds.delete(siteId));
+        this.ownIds.set(siteId, reading);
+
+        return reading;
     }
 }
 

@@ -1,3 +1,4 @@
+import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreFilter, type FilterData } from './filter';
@@ -134,6 +135,20 @@ describe('Text filters', () => {
         await CoreFilterHelper.getFilters('module', 2, { courseId: 42 });
         expect(asked).toEqual([['module 1', 'module 2']]);
         expect(getContents).toHaveBeenCalledOnce();
+    });
+
+    it('are looked up once for all courses of a list', async () => {
+        const courses = [21, 22, 23].map(id => ({ id, fullname: 'Course', shortname: 'c', summary: '' }));
+        server.functions['core_enrol_get_users_courses'] = () => courses;
+        await CoreFilterHelper.siteHasFiltersToTreat();
+        const read = vi.spyOn(CoreSites.getRequiredCurrentSite(), 'readObservable');
+
+        const filters = await Promise.all(courses.map(({ id }) => CoreFilterHelper.getFilters('course', id)));
+        expect(filters.map(([{ instanceid }]) => instanceid)).toEqual([21, 22, 23]);
+        expect(read.mock.calls.map(([name]) => name)).toEqual([
+            'core_enrol_get_users_courses',
+            'core_filters_get_available_in_context',
+        ]);
     });
 
     it('apply as everywhere to what the user can’t enter yet, and the site tells nothing of', async () => {

@@ -60,6 +60,9 @@ export class CoreFilterProvider {
         Record<string, Record<number, { filters: FilterData[]; time: number }>>
     > = {};
 
+    /** Questions without an answer yet: all texts of a list come with the same one at once. */
+    private readonly readings = new Map<string, Promise<FiltersByContext>>();
+
     constructor() {
         CoreEvents.onMultiple([CoreEvents.WS_CACHE_INVALIDATED, CoreEvents.SITE_STORAGE_DELETED], ({ siteId }) => {
             delete this.contextsCache[siteId];
@@ -110,24 +113,13 @@ export class CoreFilterProvider {
             return cached;
         }
 
-        const contextsToSend = [...contexts];
-        const { hadSystemContext, hadSiteHomeContext } = this.replaceSystemContext(contextsToSend, site);
+        const key = site.getId() + this.getAvailableInContextsCacheKey(contexts);
+        const reading =
+            this.readings.get(key) ??
+            this.readAvailableInContexts(contexts, site).finally(() => this.readings.delete(key));
+        this.readings.set(key, reading);
 
-        const { filters } = await site.read<{ filters: FilterData[] }>(
-            'core_filters_get_available_in_context',
-            { contexts: contextsToSend },
-            {
-                cacheKey: this.getAvailableInContextsCacheKey(contextsToSend),
-                updateFrequency: CoreSite.FREQUENCY_RARELY,
-                splitRequest: { param: 'contexts', maxLength: MAX_CONTEXTS },
-                ...CoreSites.getReadingStrategyPreSets(ReadingStrategy.STALE_WHILE_REVALIDATE),
-            },
-        );
-
-        const result = this.classifyFilters(contexts, filters, hadSystemContext, hadSiteHomeContext, site);
-        this.storeInMemoryCache(result, site.getId());
-
-        return result;
+        return reading;
     }
 
     async getAvailableInContext(contextLevel: string, instanceId: number, siteId?: string): Promise<FilterData[]> {
@@ -259,6 +251,27 @@ export class CoreFilterProvider {
 
     protected getAvailableInContextsPrefixCacheKey(): string {
         return `${this.ROOT_CACHE_KEY}availableInContexts:`;
+    }
+
+    private async readAvailableInContexts(contexts: FilterContextRef[], site: CoreSite): Promise<FiltersByContext> {
+        const contextsToSend = [...contexts];
+        const { hadSystemContext, hadSiteHomeContext } = this.replaceSystemContext(contextsToSend, site);
+
+        const { filters } = await site.read<{ filters: FilterData[] }>(
+            'core_filters_get_available_in_context',
+            { contexts: contextsToSend },
+            {
+                cacheKey: this.getAvailableInContextsCacheKey(contextsToSend),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                splitRequest: { param: 'contexts', maxLength: MAX_CONTEXTS },
+                ...CoreSites.getReadingStrategyPreSets(ReadingStrategy.STALE_WHILE_REVALIDATE),
+            },
+        );
+
+        const result = this.classifyFilters(contexts, filters, hadSystemContext, hadSiteHomeContext, site);
+        this.storeInMemoryCache(result, site.getId());
+
+        return result;
     }
 }
 
