@@ -1,9 +1,12 @@
 import { useAccounts } from '../../../testing/unit/account';
 import { AddonNotifications, AddonNotificationsGetReadType as Type } from '../services/notifications';
 import type { FormattedNotification } from '../services/types';
-import { AddonLegacyNotificationsNotificationsSource } from './notifications-source';
+import {
+    AddonLegacyNotificationsNotificationsSource,
+    AddonNotificationsNotificationsSource,
+} from './notifications-source';
 
-describe('The notifications of an older site', () => {
+describe('The notifications of a site', () => {
     const { signIn } = useAccounts();
     /** How many of each kind the site has. */
     let totals: Partial<Record<Type, number>>;
@@ -19,6 +22,19 @@ describe('The notifications of an older site', () => {
     });
     afterEach(() => vi.restoreAllMocks());
 
+    it.each([20, 21, 60, 61, 145])('come whole and once: %i', async total => {
+        totals = { [Type.BOTH]: total };
+        const source = new AddonNotificationsNotificationsSource();
+
+        for (let page = 0; page < 10 && !source.isCompleted(); page++) {
+            await source.load();
+        }
+
+        expect(source.getItems()?.map(({ id }) => id)).toEqual(
+            Array.from({ length: total }, (_, index) => 1000 + index),
+        );
+    });
+
     it.each([
         [3, 47],
         [20, 5],
@@ -26,7 +42,7 @@ describe('The notifications of an older site', () => {
         [45, 0],
         [0, 21],
         [0, 0],
-    ])('come whole and once, %i unread ones before %i others', async (unread, read) => {
+    ])('come whole and once from an older one, %i unread ones before %i others', async (unread, read) => {
         totals = { [Type.UNREAD]: unread, [Type.READ]: read };
         const source = new AddonLegacyNotificationsNotificationsSource();
 
@@ -40,7 +56,7 @@ describe('The notifications of an older site', () => {
         ]);
     });
 
-    it('come whole and once also when some are read between two pages', async () => {
+    it('come whole and once from an older one, also when some are read between two pages', async () => {
         const all = Array.from({ length: 70 }, (_, id) => ({ id, read: id >= 45 }) as FormattedNotification);
         vi.mocked(AddonNotifications.instance.getNotificationsWithStatus).mockImplementation(
             async (type, { offset = 0, limit = 0 } = {}) =>

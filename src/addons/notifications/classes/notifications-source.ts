@@ -9,6 +9,9 @@ import {
 } from '../services/notifications';
 import type { FormattedNotification } from '../services/types';
 
+/** How many come at once to whoever scrolls on: they look for something old. */
+const OLDER_LENGTH = 40;
+
 interface LoadedNotifications {
     notifications: FormattedNotification[];
     hasMoreNotifications: boolean;
@@ -31,9 +34,11 @@ export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManage
         page: number,
         before: FormattedNotification[],
     ): Promise<LoadedItemsPage<FormattedNotification>> {
+        const length = this.getPageLength();
         const { notifications, hasMoreNotifications } = await this.loadNotifications(
             AddonNotificationsGetReadType.BOTH,
-            page * this.getPageLength(),
+            page && length + (page - 1) * OLDER_LENGTH,
+            page ? OLDER_LENGTH : length,
         );
 
         return { items: leaveOut(before, notifications), hasMoreItems: hasMoreNotifications };

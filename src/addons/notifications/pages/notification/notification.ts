@@ -28,7 +28,7 @@ import { AddonNotificationsHelper } from '../../services/notifications-helper';
 import type { FormattedNotification } from '../../services/types';
 
 /** How far back the list is searched. The site may have deleted the notification, and the list draws all that is loaded. */
-const SEARCHED_PAGES = 50;
+const SEARCHED_ROWS = 1000;
 
 /** Leads from one notification of the list to the next. */
 class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -119,7 +119,7 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
         const source = getNotificationsSource();
         const find = (): FormattedNotification | undefined => source.getItems()?.find(item => item.id === id);
 
-        const canSearch = (): boolean => !source.isCompleted() && source.getPagesLoaded() < SEARCHED_PAGES;
+        const canSearch = (): boolean => !source.isCompleted() && (source.getItems()?.length ?? 0) < SEARCHED_ROWS;
 
         while (!find() && !this.record && canSearch() && !this.isDestroyed) {
             await source.load();
