@@ -24,6 +24,8 @@ const FALLBACK_LOCALE = 'en-gb';
 
 let getLocale = (): string => FALLBACK_LOCALE;
 let durationWords: DurationWords | undefined;
+/** To make one takes longer than to write a whole list of times with it. */
+let relativeFormat: Intl.RelativeTimeFormat | undefined;
 let timezone: string | undefined;
 
 /**
@@ -38,6 +40,7 @@ export function setDatesLocale(language: string, words?: DatesWords & DurationWo
     getLocale = () => (locale ??= findSupportedLocale(getIntlLocale(name)));
 
     durationWords = words;
+    relativeFormat = undefined;
     dayjs.locale(
         makeDatesLocale(name, words ?? getDatesWords(getLocale)) as unknown as Parameters<typeof dayjs.locale>[0],
     );
@@ -107,7 +110,7 @@ const addRelativeTime: PluginFunc = (_, { prototype }) => {
 
         return durationWords
             ? fillPhrase(durationWords[count(unit) > 0 ? 'ahead' : 'ago'][unit], Math.abs(count(unit)))
-            : new Intl.RelativeTimeFormat(getLocale()).format(count(unit), unit);
+            : (relativeFormat ??= new Intl.RelativeTimeFormat(getLocale())).format(count(unit), unit);
     };
 };
 
