@@ -34,28 +34,25 @@ interface Versions {
                 </ion-title>
             </ion-toolbar>
         </ion-header>
-        <ion-content class="ion-padding">
-            <p>{{ 'core.newerversioninfo' | translate }}</p>
-            <h2>{{ 'core.newerversiononsite' | translate }}</h2>
-            <ion-card>
-                <ion-card-content><core-format-text [text]="onSite" /></ion-card-content>
-            </ion-card>
-            <h2>{{ 'core.newerversionown' | translate }}</h2>
-            <ion-card>
-                <ion-card-content><core-format-text [text]="own" /></ion-card-content>
-            </ion-card>
-            <ion-button expand="block" [core-action]="() => close(false)">
-                {{ 'core.newerversionkeep' | translate }}
-            </ion-button>
-            <ion-button expand="block" fill="outline" color="danger" [core-action]="() => close(true)">
-                {{ 'core.newerversionreplace' | translate }}
-            </ion-button>
+        <ion-content>
+            <div class="core-column">
+                <p>{{ 'core.newerversioninfo' | translate }}</p>
+                <h2>{{ 'core.newerversiononsite' | translate }}</h2>
+                <ion-card>
+                    <ion-card-content><core-format-text [text]="onSite" /></ion-card-content>
+                </ion-card>
+                <h2>{{ 'core.newerversionown' | translate }}</h2>
+                <ion-card>
+                    <ion-card-content><core-format-text [text]="own" /></ion-card-content>
+                </ion-card>
+                <ion-button expand="block" [core-action]="() => close(false)">
+                    {{ 'core.newerversionkeep' | translate }}
+                </ion-button>
+                <ion-button expand="block" fill="outline" color="danger" [core-action]="() => close(true)">
+                    {{ 'core.newerversionreplace' | translate }}
+                </ion-button>
+            </div>
         </ion-content>
-    `,
-    styles: `
-        ion-button + ion-button {
-            margin-top: var(--core-space-1);
-        }
     `,
 })
 export class CoreNewerVersionComponent {
