@@ -42,7 +42,9 @@ test('Somebody whose profile was never opened has a name and a picture without a
     await app.setOffline(true);
     await getParticipant(page, 'Kwame Mensah').click();
 
-    await expect(page.locator('page-core-user-profile').getByRole('heading', { name: 'Kwame Mensah' })).toHaveCount(2);
+    const profile = page.locator('page-core-user-profile');
+    await expect(profile.getByRole('heading', { name: 'Kwame Mensah' })).toBeVisible();
+    await expect(profile.locator('core-user-avatar')).toBeVisible();
 });
 
 test('A new picture of the user shows everywhere', async ({ app }) => {
