@@ -7,6 +7,7 @@ import { QUESTION_PARTS } from '../../common/parts';
     selector: 'addon-qtype-shortanswer',
     imports: [QUESTION_PARTS],
     templateUrl: 'shortanswer.html',
+    styles: 'addon-qtype-answer-field { margin-top: var(--core-space-2); }',
 })
 export class AddonQtypeShortAnswerComponent extends CoreQuestionBaseComponent {
     constructor() {

@@ -21,14 +21,22 @@ import type { AssignRecord } from '../../services/types';
                 [courseId]="assign.course"
             />
         }
-        @for (file of files; track file.fileurl) {
-            <core-file [file]="file" [component]="component" [componentId]="assign.cmid" />
+        @if (files.length) {
+            <div class="core-card">
+                @for (file of files; track file.fileurl) {
+                    <core-file [file]="file" [component]="component" [componentId]="assign.cmid" />
+                }
+            </div>
         }
     `,
     styles: `
         :host {
             display: grid;
             gap: var(--core-space-1);
+        }
+
+        .core-card {
+            margin: 0;
         }
     `,
 })
