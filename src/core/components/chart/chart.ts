@@ -53,6 +53,7 @@ export class CoreChartComponent implements AfterViewInit, OnChanges, OnDestroy {
             return;
         }
 
+        Chart.defaults.font.family = getComputedStyle(this.canvas.nativeElement).fontFamily;
         this.chart = new Chart(this.canvas.nativeElement, {
             type: this.type,
             data: this.getData(),
