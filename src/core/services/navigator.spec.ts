@@ -303,19 +303,22 @@ describe('CoreNavigator', () => {
         expect(CoreNavigator.getCurrentMainMenuTab()).toBeUndefined();
     });
 
-    it('knows who has chosen another tab than that of a page, also before the other one is there', async () => {
+    it('knows who has left a page, or chosen another tab than its own, also before the other page is there', async () => {
         await CoreNavigator.navigate('edit', { params: { a: '1' } });
         const page = CoreNavigator.getCurrentRoute();
         expect(CoreNavigator.isInOtherTab(page)).toBe(false);
+        expect(CoreNavigator.isStaying(page)).toBe(true);
 
         const leave = new CorePromisedValue<boolean>();
         canLeave = leave;
         const arrival = CoreNavigator.navigate('/main/courses', { params: { a: '1' } });
         await vi.waitFor(() => expect(CoreNavigator.isInOtherTab(page)).toBe(true));
         expect(CoreNavigator.getCurrentMainMenuTab()).toBe('home');
+        expect(CoreNavigator.isStaying(page)).toBe(false);
         leave.resolve(true);
         await arrival;
         expect(CoreNavigator.isInOtherTab(page)).toBe(true);
+        expect(CoreNavigator.isStaying(page)).toBe(false);
 
         await CoreNavigator.navigate('/main/home');
         expect(CoreNavigator.isInOtherTab(page)).toBe(false);

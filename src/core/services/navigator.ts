@@ -23,7 +23,7 @@ import { isCodeMissing } from '@core/utils/missing-code';
 import { ignoreErrors } from '@core/utils/promises';
 import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
-import { isOpeningFirstPart } from './navigator/first-part';
+import { isBeingLeft, isOpeningFirstPart } from './navigator/first-part';
 import { CoreMainMenuTabs, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
 import { forgetObjectParams, ObjectParams } from './navigator/object-params';
 import { getParentPath } from './navigator/parent-path';
@@ -361,6 +361,11 @@ export class CoreNavigatorService {
         const path = getFullPath(route.snapshot);
 
         return getActiveRoutes(Router.routerState.root).some(({ snapshot }) => getFullPath(snapshot) === path);
+    }
+
+    /** Whether the user is still on the page, and not on the way to another one either. Nobody else is led on from there. */
+    isStaying(page: ActivatedRoute): boolean {
+        return this.isRouteActive(page) && !isBeingLeft(getFullPath(page.snapshot));
     }
 
     getRouteFullPath(snapshot: ActivatedRouteSnapshot | null): string {

@@ -3,7 +3,6 @@ import { filter, merge, type Subscription } from 'rxjs';
 import type { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
-import { isBeingLeft } from '@core/services/navigator/first-part';
 import { CorePlatform } from '@core/services/platform';
 import { CoreScreen } from '@core/services/screen';
 import { isFalseOrZero } from '@core/utils/values';
@@ -26,10 +25,7 @@ export const isSamePlace = (
 export const markOpenRow = (isOpen: boolean): 'page' | null => (isOpen && CoreScreen.isTablet ? 'page' : null);
 
 /** Whether a list opens its first item by itself: there is room beside it, and the user hasn't gone elsewhere meanwhile. */
-export const canOpenFirst = (route: ActivatedRoute): boolean =>
-    CoreScreen.isTablet &&
-    CoreNavigator.isRouteActive(route) &&
-    !isBeingLeft(CoreNavigator.getRouteFullPath(route.snapshot));
+export const canOpenFirst = (route: ActivatedRoute): boolean => CoreScreen.isTablet && CoreNavigator.isStaying(route);
 
 /** Opens a conversation beside a list where there is room, in place of the one that is there; else behind it. */
 export async function openDiscussion(

@@ -1,6 +1,5 @@
 import type { ActivatedRoute, ActivatedRouteSnapshot } from '@angular/router';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
-import { isBeingLeft } from '@core/services/navigator/first-part';
 import { CoreItemsManager } from './items-manager';
 import type { CoreRoutedItemsManagerSource } from './routed-items-manager-source';
 import { CoreRoutedItemsManagerSourcesTracker } from './routed-items-manager-sources-tracker';
@@ -112,15 +111,12 @@ export abstract class CoreRoutedItemsManager<
 
     private async navigateBelowPage(path: string, options: NavigationOptions): Promise<boolean> {
         const route = this.getCurrentPageRoute();
-        if (!route) {
+        if (!route || (options.replace && !CoreNavigator.isStaying(route))) {
             return false;
         }
 
         const pagePath = CoreNavigator.getRouteFullPath(route.snapshot);
         const target = path ? `${pagePath}/${path}` : pagePath;
-        if (options.replace && isBeingLeft(pagePath)) {
-            return false;
-        }
 
         return !CoreNavigator.isCurrent(target) && CoreNavigator.navigate(target, options);
     }

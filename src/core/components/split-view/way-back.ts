@@ -22,6 +22,7 @@ export function makeWayBack(): () => Promise<void> {
         waiting?.unsubscribe();
     });
 
+    // A navigation that isn't over may itself lead back.
     const isHere = (): boolean => !Router.currentNavigation() && CoreNavigator.isRouteActive(route);
     const goBack = (): Promise<void> =>
         // The form that an item has opened leads back to the item.

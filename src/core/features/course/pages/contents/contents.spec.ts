@@ -56,12 +56,12 @@ describe("a course's contents", () => {
     it('lead people who are not in the course to the way in, unless they have gone elsewhere meanwhile', async () => {
         getSections = () => ({ exception: 'core_exception', errorcode: 'requireloginerror', message: 'Not enrolled' });
         const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
-        const isActive = vi.spyOn(CoreNavigator.instance, 'isRouteActive').mockReturnValue(false);
+        const isStaying = vi.spyOn(CoreNavigator.instance, 'isStaying').mockReturnValue(false);
         await open(6);
         expect(navigate).not.toHaveBeenCalled();
 
         component.destroy();
-        isActive.mockReturnValue(true);
+        isStaying.mockReturnValue(true);
         await open(6);
         expect(navigate).toHaveBeenCalledExactlyOnceWith('course/6/summary', expect.anything());
         vi.restoreAllMocks();

@@ -9,7 +9,6 @@ import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreNavigator } from '@core/services/navigator';
-import { isBeingLeft } from '@core/services/navigator/first-part';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -149,9 +148,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             if (
                 isRefusedBySite(error) &&
                 !(await promiseWorks(CoreCourses.getUserCourse(course.id, true))) &&
-                // Whoever has gone elsewhere meanwhile stays there, or gets there.
-                CoreNavigator.isRouteActive(this.route) &&
-                !isBeingLeft(CoreNavigator.getRouteFullPath(this.route.snapshot))
+                CoreNavigator.isStaying(this.route)
             ) {
                 // There the user learns how to get in.
                 await CoreNavigator.navigateToSitePath(`course/${course.id}/summary`, {
