@@ -170,7 +170,7 @@ export class CoreLoader<Choice extends object = object> {
      */
     leave(error: unknown, route?: ActivatedRoute): void {
         this.isLeft = true;
-        if (!route || CoreNavigator.isRouteActive(route)) {
+        if (!route || CoreNavigator.isStaying(route)) {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
         }

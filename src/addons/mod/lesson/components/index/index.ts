@@ -245,7 +245,7 @@ export class AddonModLessonIndexComponent
 
     private async begin(goOn: boolean): Promise<void> {
         const { lesson, accessInfo, place, route } = this;
-        if (!lesson || !accessInfo || !(await this.download(lesson)) || !CoreNavigator.isRouteActive(route)) {
+        if (!lesson || !accessInfo || !(await this.download(lesson)) || !CoreNavigator.isStaying(route)) {
             // Whoever has gone on meanwhile isn't taken back.
             return;
         }

@@ -64,7 +64,7 @@ export class CoreCourseModulePreviewPage {
                 isRefresh &&
                 CoreCourseHelper.canUserViewModule(module, section) &&
                 !this.isUnsupported &&
-                CoreNavigator.isRouteActive(this.route)
+                CoreNavigator.isStaying(this.route)
             ) {
                 void CoreCourseModuleDelegate.openActivityPage(module.modname, module, courseId, { replace: true });
             }
