@@ -15,7 +15,7 @@ import { CoreCourseOptionsDelegate } from '../course-options-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../types';
 import { removeCourseRemains, removeDeletedModules } from './course-remains';
-import { removeModuleStoredData } from './module-downloads';
+import { removeFilesAndAnswers } from './module-downloads';
 import { createAllSectionsSection } from './module-lists';
 import { confirmDownloadSizeSection, prefetchSection } from './section-downloads';
 
@@ -273,7 +273,7 @@ export async function deleteCourseFiles(courseId: number): Promise<void> {
     const modules = await getKnownModules(courseId);
     const failures = await Promise.all(
         modules.map(async module => {
-            const isRemoved = await promiseWorks(removeModuleStoredData(module, courseId));
+            const isRemoved = await promiseWorks(removeFilesAndAnswers(module, courseId));
 
             return isRemoved ? [] : [await getPlainName(module.name)];
         }),

@@ -6,13 +6,13 @@ import { MISSING_MODULE_ERROR_CODES } from '@core/site-protocol/errors';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourse, CoreCourseProvider } from '../course';
 import type { CourseModuleRecord } from '../types';
-import { removeModuleStoredData } from './module-downloads';
+import { removeFilesAndAnswers } from './module-downloads';
 
 /** Removes what no activity of the course leads to: pictures of its descriptions, and activities that are no longer in it. */
 export async function removeCourseRemains(courseId: number): Promise<void> {
     const siteId = CoreSites.getCurrentSiteId();
     const modules = await findFormerModules(courseId, siteId);
-    await allPromises(modules.map(module => removeModuleStoredData(module, courseId)));
+    await allPromises(modules.map(module => removeFilesAndAnswers(module, courseId)));
 
     // Last: what an activity needs as well stays.
     await removeSectionPictures(courseId, siteId);
@@ -30,7 +30,7 @@ export async function removeDeletedModules(courseId: number, siteId: string): Pr
     await allPromises(
         modules.map(async module => {
             if ((await isDeletedOnSite(module.id, siteId)) && siteId === CoreSites.getCurrentSiteId()) {
-                await removeModuleStoredData(module, courseId);
+                await removeFilesAndAnswers(module, courseId);
             }
         }),
     );

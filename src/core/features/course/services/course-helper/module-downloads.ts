@@ -100,7 +100,8 @@ export async function prefetchModule(
     await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true);
 }
 
-export async function removeModuleStoredData(module: CourseModuleRecord, courseId: number): Promise<void> {
+/** Leaves the pictures of the course's sections, also with the last activity. */
+export async function removeFilesAndAnswers(module: CourseModuleRecord, courseId: number): Promise<void> {
     const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
 
     await Promise.all([

@@ -4,11 +4,11 @@ import type { CourseModuleRecord } from '../types';
 import { confirmDeletion } from './confirm-deletion';
 import { getCourseDownloadPromise, hasCourseFiles } from './course-downloads';
 import { removeSectionPictures } from './course-remains';
-import { removeModuleStoredData } from './module-downloads';
+import { removeFilesAndAnswers } from './module-downloads';
 
 /** Removes activities from the device. With the last one of the course go the pictures of its sections. */
 export async function removeModulesStoredData(modules: CourseModuleRecord[], courseId: number): Promise<void> {
-    await allPromises(modules.map(module => removeModuleStoredData(module, courseId)));
+    await allPromises(modules.map(module => removeFilesAndAnswers(module, courseId)));
 
     if (!getCourseDownloadPromise(courseId) && !(await hasCourseFiles(courseId))) {
         await ignoreErrors(removeSectionPictures(courseId));
