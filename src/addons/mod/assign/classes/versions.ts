@@ -3,13 +3,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_COMPONENT } from '../component';
 import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { getAssignPluginFiles } from '../services/plugin-parts';
-import type {
-    AssignInputData,
-    AssignPluginData,
-    AssignPluginRecord,
-    AssignRecord,
-    AssignSubmissionRecord,
-} from '../services/types';
+import type { AssignInputData, AssignPluginData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
 import type { GradeInTeam } from '../services/team-grades';
 import type { AssignGradeForm } from './grade-form';
 
@@ -25,8 +19,11 @@ export function describeSubmission({ plugins = [] }: AssignSubmissionRecord): st
 }
 
 /** What stands in the form. */
-export function describeOwnSubmission({ id }: AssignRecord, { onlinetext_editor_text: text }: AssignInputData): string {
-    const files = CoreFileSession.getFiles(ASSIGN_COMPONENT, id);
+export function describeOwnSubmission({
+    onlinetext_editor_text: text,
+    files_filemanager: form,
+}: AssignInputData): string {
+    const files = CoreFileSession.getFiles(ASSIGN_COMPONENT, String(form));
 
     return String(text ?? '') + describeFiles(files.map(file => ('name' in file ? file.name : (file.filename ?? ''))));
 }

@@ -87,7 +87,7 @@ describe('Work on assignments that waits', () => {
         files: FileEntry[] = [],
         submission = describeSubmission(),
     ): Promise<boolean> => {
-        CoreFileSession.setFiles(ASSIGN_COMPONENT, ASSIGN, files);
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, 1, files);
 
         return AddonModAssignHelper.saveSubmission(await getAssign(), submission, {
             [ONLINE_TEXT_FIELD]: text,
@@ -248,6 +248,20 @@ describe('Work on assignments that waits', () => {
         expect(warnings).toEqual([expect.stringContaining('add them again')]);
         expect(onSite).toMatchObject({ text: '<p>With a file</p>', files: ['old.txt'] });
         await AddonModAssignSync.setSyncWarnings(ASSIGN);
+    });
+
+    test('Who closes a form leaves the files of another one of the assignment alone, and those of the site', async () => {
+        onSite.files = ['old.txt'];
+        const [assign, submission] = [await getAssign(), describeSubmission()];
+        const [first, second] = ['1', '2'].map(form => ({ files_filemanager: form }));
+        const [old, added] = ['old.txt', 'new.txt'].map(filename => ({ filename }));
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, 1, [old, added]);
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, 2, [old]);
+        const hasChanged = (form: object): Promise<boolean> =>
+            AddonModAssignHelper.hasSubmissionDataChanged(assign, submission, { ...form });
+
+        AddonModAssignHelper.clearSubmissionPluginTmpData(assign, submission, second);
+        expect([await hasChanged(first), await hasChanged(second)]).toEqual([true, false]);
     });
 
     test('Files stay with their text when the teacher takes none any more', async () => {

@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -92,9 +92,11 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
+    private readonly destroyRef = inject(DestroyRef);
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     /** Why there is no form. */
     protected failure = '';
+    private release?: () => void;
     private forceLeave = false;
     private isDestroyed = false;
     private isTouched = false;
@@ -124,9 +126,6 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     ngOnDestroy(): void {
         this.isDestroyed = true;
         void this.timeUpToast?.dismiss();
-        if (this.assign) {
-            CoreSync.unblockOperation(this.component, this.assign.id, undefined, this.siteId);
-        }
     }
 
     async canLeave(): Promise<true> {
@@ -154,7 +153,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             if (this.isDestroyed) {
                 return;
             }
-            CoreSync.blockOperation(this.component, assign.id, undefined, this.siteId);
+            this.release ??= CoreSync.blockWhileOpen(this.destroyRef, this.component, assign.id, this.siteId);
             this.assign = assign;
             this.title = assign.name ?? this.title;
 
@@ -306,7 +305,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
         await confirmReplacing({
             known: '',
-            own: describeOwnSubmission(this.assign!, this.getInputData()),
+            own: describeOwnSubmission(this.getInputData()),
             readOnSite: async () => {
                 const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(id, userId, siteId));
                 const onlinetimemodified = own?.onlinetimemodified ?? timemodified;

@@ -10,6 +10,9 @@ import { AddonModAssignSubmissionPluginBaseComponent } from '../../classes/submi
 import { ASSIGN_COMPONENT } from '../../component';
 import { AddonModAssignSubmissionFileHandler, FILES_FIELD } from './handler';
 
+/** Tells forms apart that are open at the same time, such as in two tabs of the menu. */
+let lastForm = 0;
+
 /** The files of a submission. What waits to be sent takes the place of what the site has. */
 @Component({
     selector: 'addon-mod-assign-submission-file',
@@ -23,6 +26,7 @@ export class AddonModAssignSubmissionFileComponent
 {
     protected readonly component = ASSIGN_COMPONENT;
     protected readonly field = FILES_FIELD;
+    protected readonly sessionId = ++lastForm;
     protected files: readonly FileItem[] = [];
     protected isWaiting = false;
     protected loaded = false;

@@ -19,12 +19,12 @@ import type {
 } from '../../services/types';
 import { AddonModAssignOwnSubmissionHandler } from '../own-handler';
 
-/** The field that the form has once its list of files is there. Without it, nothing is known of the list. */
+/** The field that names the form's list of files, once there is one. Without it, nothing is known of the list. */
 export const FILES_FIELD = 'files_filemanager';
 
 /**
- * Submissions made of files. While the form is open, `CoreFileSession` has its list under the assignment's id. Files that wait
- * to be sent lie in a folder of their own.
+ * Submissions made of files. While the form is open, `CoreFileSession` has its list under the id that stands in `FILES_FIELD`.
+ * Files that wait to be sent lie in a folder of their own.
  */
 @Injectable({ providedIn: 'root' })
 export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOwnSubmissionHandler {
@@ -52,7 +52,7 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
         inputData: AssignInputData,
     ): Promise<number> {
         return (await this.hasDataChanged(assign, submission, plugin, inputData))
-            ? CoreFileHelper.getTotalFilesSize(getFormFiles(assign))
+            ? CoreFileHelper.getTotalFilesSize(getFormFiles(inputData))
             : 0;
     }
 
@@ -62,12 +62,12 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
         plugin: AssignPluginRecord,
         inputData: AssignInputData,
     ): Promise<boolean> {
-        if (!(FILES_FIELD in inputData)) {
+        if (!CoreFileSession.hasFiles(ASSIGN_COMPONENT, String(inputData[FILES_FIELD]))) {
             return false;
         }
 
         const { files, count } = await this.getStartingFiles(assign, submission, plugin);
-        const current = getFormFiles(assign);
+        const current = getFormFiles(inputData);
 
         return current.length !== count || CoreFileUploader.areFileListDifferent(current, files);
     }
@@ -122,10 +122,10 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
         return [...summary.online, ...stored];
     }
 
-    clearTmpData(assign: AssignRecord): void {
-        const files = getFormFiles(assign);
+    clearTmpData(...[, , , inputData]: Parameters<this['hasDataChanged']>): void {
+        const files = getFormFiles(inputData);
 
-        CoreFileSession.clearFiles(ASSIGN_COMPONENT, assign.id);
+        CoreFileSession.clearFiles(ASSIGN_COMPONENT, String(inputData[FILES_FIELD]));
         CoreFileUploader.clearTmpFiles(files);
     }
 
@@ -153,7 +153,7 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
             return;
         }
 
-        const files = getFormFiles(assign);
+        const files = getFormFiles(inputData);
         const problem = CoreUtils.hasRepeatedFilenames(files);
         if (problem) {
             throw new CoreError(problem);
@@ -204,8 +204,8 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
 
 export const AddonModAssignSubmissionFileHandler = makeSingleton(AddonModAssignSubmissionFileHandlerService);
 
-function getFormFiles({ id }: AssignRecord): FileItem[] {
-    return CoreFileSession.getFiles(ASSIGN_COMPONENT, id);
+function getFormFiles({ [FILES_FIELD]: form }: AssignInputData): FileItem[] {
+    return CoreFileSession.getFiles(ASSIGN_COMPONENT, String(form));
 }
 
 function readSummary({ plugindata }: AssignOfflineSubmissionRow): OfflineFilesSummary | undefined {
