@@ -102,6 +102,7 @@ export class AssignGradeEditor {
     private isOpen = true;
     private isDestroyed = false;
     private draft?: EditorDraft;
+    private release?: () => void;
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     constructor(private readonly submission: GradedSubmission) {}
@@ -363,11 +364,12 @@ export class AssignGradeEditor {
             return;
         }
 
-        const syncId = AddonModAssignSync.getGradeSyncId(assign.id, submitId);
         if (isBlocked) {
-            CoreSync.blockOperation(ASSIGN_COMPONENT, syncId, undefined, this.siteId);
+            const syncId = AddonModAssignSync.getGradeSyncId(assign.id, submitId);
+            this.release ??= CoreSync.hold(ASSIGN_COMPONENT, syncId, this.siteId);
         } else {
-            CoreSync.unblockOperation(ASSIGN_COMPONENT, syncId, undefined, this.siteId);
+            this.release?.();
+            this.release = undefined;
         }
     }
 }

@@ -2,6 +2,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import {
@@ -94,10 +95,12 @@ describe('Somebody who plays a lesson', () => {
     let river: River;
     let siteId: string;
     let db: SQLiteDB;
+    let opened: PlayedLesson[] = [];
 
     /** Opens the player, also after the app has ended. */
     const open = async (): Promise<PlayedLesson> => {
         const played = new PlayedLesson(7, 50, siteId);
+        opened.push(played);
         await played.fetchData();
 
         return played;
@@ -171,7 +174,12 @@ describe('Somebody who plays a lesson', () => {
         );
     });
 
-    afterEach(() => vi.restoreAllMocks());
+    afterEach(() => {
+        vi.spyOn(CoreOutboxJob.instance, 'sendAtOnce').mockReturnValue();
+        opened.forEach(played => played.close());
+        opened = [];
+        vi.restoreAllMocks();
+    });
 
     test.each([true, false])(
         'answers once when the receipt got lost and the app has ended, and goes on behind that (without a connection: %s)',

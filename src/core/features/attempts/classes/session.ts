@@ -6,7 +6,7 @@ import { CoreSync } from '@core/services/sync';
 /** While somebody works on an attempt: nothing of its activity is sent beside what they do, and nobody waits for late answers. */
 export class CoreAttemptSession {
     isClosed = false;
-    private activity?: { component: string; id: number };
+    private release?: () => void;
 
     constructor(readonly siteId: string) {}
 
@@ -20,8 +20,10 @@ export class CoreAttemptSession {
         id: number,
         sync: Pick<CoreSyncBaseProvider<unknown>, 'waitForSync'>,
     ): Promise<void> {
-        CoreSync.blockOperation(component, id, undefined, this.siteId);
-        this.activity = { component, id };
+        if (!this.isClosed) {
+            // It may be another try.
+            this.release ??= CoreSync.hold(component, id, this.siteId);
+        }
         await this.whileOpen(sync.waitForSync(id, this.siteId));
     }
 
@@ -38,8 +40,8 @@ export class CoreAttemptSession {
     /** What waits goes now: after the end of an exam, the site takes answers only for a moment. */
     close(): void {
         this.isClosed = true;
-        if (this.activity) {
-            CoreSync.unblockOperation(this.activity.component, this.activity.id, undefined, this.siteId);
+        if (this.release) {
+            this.release();
             CoreOutboxJob.sendAtOnce();
         }
     }

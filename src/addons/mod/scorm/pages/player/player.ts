@@ -121,6 +121,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     protected async start(scoId = CoreNavigator.getRouteNumberParam('scoId')): Promise<void> {
         this.loaded = false;
         this.failure = '';
+        // One that couldn't be opened still holds back what waits.
+        void ignoreErrors(this.played?.close());
         try {
             const played = new PlayedPackage(
                 CoreNavigator.getRequiredRouteNumberParam('courseId'),
