@@ -25,8 +25,11 @@ import {
 } from './database/calendar-offline';
 import type { CalendarEventData } from './types';
 
-/** All changes of a calendar are one item: while an event is edited, the others wait too. */
+/** All changes of a calendar are one item. */
 export const CALENDAR_SYNC_ID = 'calendar';
+
+/** Its form blocks this id while an event is changed: what waits of others is sent meanwhile. */
+export const getEventBlockId = (eventId: number): string => `event#${eventId}`;
 
 export interface CalendarSyncResult extends SyncResult {
     /** The event that was sent last, as the site has it. */
@@ -36,7 +39,7 @@ export interface CalendarSyncResult extends SyncResult {
 export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult> = {
     table: DELETED_EVENTS_TABLE,
     isTrivial: true,
-    getItem: ({ name }) => ({ syncId: CALENDAR_SYNC_ID, name }),
+    getItem: ({ id, name }) => ({ syncId: CALENDAR_SYNC_ID, blockId: getEventBlockId(id), name }),
 
     async send({ id, repeat }, siteId) {
         try {
@@ -65,6 +68,7 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
     table: CHANGED_EVENTS_TABLE,
     getItem: event => ({
         syncId: CALENDAR_SYNC_ID,
+        blockId: getEventBlockId(event.id),
         name: toHtml(event.name),
         text: `<h3>${toHtml(event.name)}</h3>${event.description ?? ''}`,
         page: `calendar/edit/${event.id}`,

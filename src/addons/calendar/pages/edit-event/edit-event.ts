@@ -37,8 +37,8 @@ import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from '../../services/calendar-offline';
 import {
     AddonCalendarSync,
-    CALENDAR_SYNC_ID,
     findLanguages,
+    getEventBlockId,
     readTexts,
     readVersions,
 } from '../../services/calendar-sync';
@@ -174,6 +174,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     /** What was typed outlives the app. The description looks after itself. */
     private draft?: TextDraft;
+    private release?: () => void;
 
     ngOnInit(): void {
         this.eventId = CoreNavigator.getRouteNumberParam('eventId') || undefined;
@@ -184,7 +185,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         this.end = time.add(1, 'hour').format(DATE_FORMAT);
         this.data.courseid = this.courseId || null;
 
-        CoreSync.blockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
+        if (this.eventId) {
+            this.release = CoreSync.hold(AddonCalendarSync.component, getEventBlockId(this.eventId), this.siteId);
+        }
     }
 
     ngDoCheck(): void {
@@ -193,7 +196,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     ngOnDestroy(): void {
         this.draft?.save();
-        this.unblockSync();
+        this.release?.();
     }
 
     /** Tells the drafts of different events apart. */
@@ -329,7 +332,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private async returnToList(eventId: number): Promise<void> {
         // What the news starts may send something.
-        this.unblockSync();
+        this.release?.();
         this.originalData = undefined;
         CoreEvents.trigger('addon_calendar_changed', { eventId }, this.siteId);
         await this.goBack();
@@ -470,10 +473,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             repeat: this.data.repeat ? 1 : 0,
             repeats: Number(this.data.repeats) || 1,
         };
-    }
-
-    private unblockSync(): void {
-        CoreSync.unblockOperation(AddonCalendarSync.component, CALENDAR_SYNC_ID, 'edit', this.siteId);
     }
 }
 

@@ -35,6 +35,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     order: 'timemodified',
     getItem: row => ({
         syncId: row.dataid,
+        blockId: AddonModDataSync.getEntryBlockId(row.dataid, row.entryid),
         instanceId: row.dataid,
         name: async siteId => (await AddonModData.getDatabaseById(row.courseid, row.dataid, { siteId })).name,
         text: siteId => describeValues(row, siteId),
@@ -174,6 +175,11 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen {
         return { service: this, syncId: instance };
+    }
+
+    /** Screens block this id under `DATA_COMPONENT` while they change an entry: what waits of others is sent meanwhile. */
+    getEntryBlockId(dataId: number, entryId: number): string {
+        return `entry#${dataId}#${entryId}`;
     }
 
     hasRatings(cmId: number, siteId?: string): Promise<boolean> {

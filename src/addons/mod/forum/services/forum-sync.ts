@@ -197,6 +197,8 @@ function getItem(row: ForumOfflineDiscussionRow | ForumOfflineReplyRow): Omit<Ou
         name: row.name,
         text: `<h3>${CoreTextUtils.escapeHTML(row.subject)}</h3>${row.message}`,
         folder: getFilesFolder(row),
+        // While somebody changes it, the others go.
+        blockId: getFilesFolder(row),
         instanceId: row.forumid,
         courseId: row.courseid,
         userId: row.userid,

@@ -29,6 +29,7 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
     table: OFFLINE_ENTRIES_TABLE_NAME,
     getItem: row => ({
         syncId: AddonModGlossarySync.getGlossarySyncId(row.glossaryid, row.userid),
+        blockId: AddonModGlossarySync.getEntryBlockId(row),
         instanceId: row.glossaryid,
         name: row.concept,
         text: `<h3>${CoreTextUtils.escapeHTML(row.concept)}</h3>${row.definition}`,
@@ -123,6 +124,11 @@ export class AddonModGlossarySyncProvider extends CoreCourseActivitySyncBaseProv
     /** Of somebody's entries in a glossary. */
     getGlossarySyncId(glossaryId: number, userId = CoreSites.getCurrentSiteUserId()): string {
         return `glossary#${glossaryId}#${userId}`;
+    }
+
+    /** Screens block this id under `GLOSSARY_COMPONENT` while they change an entry: what waits of others is sent meanwhile. */
+    getEntryBlockId({ glossaryid, timecreated }: Pick<GlossaryOfflineRow, 'glossaryid' | 'timecreated'>): string {
+        return `entry#${glossaryid}#${timecreated}`;
     }
 
     hasRatings(cmId: number, siteId?: string): Promise<boolean> {

@@ -26,6 +26,7 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
     isOrdered: true,
     getItem: row => ({
         syncId: AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(row)),
+        blockId: AddonModWikiSync.getPageBlockId(getSubwikiOfPage(row), row.title),
         instanceId: row.wikiid,
         name: row.title,
         text: `<h3>${CoreTextUtils.escapeHTML(row.title)}</h3>${row.cachedcontent}`,
@@ -94,6 +95,11 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         );
 
         return id ? String(id) : others.join(':');
+    }
+
+    /** Its form blocks this id while a page that waits is changed: others of the subwiki are sent meanwhile. */
+    getPageBlockId(subwiki: SubwikiKey, title: string): string {
+        return `page#${this.getSubwikiBlockId(subwiki)}#${title}`;
     }
 
     /** Sends all that waits of a wiki. */

@@ -1,6 +1,8 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSync } from '@core/services/sync';
 import { useAccounts } from '../../../../testing/unit/account';
+import { WIKI_COMPONENT } from '../component';
 import { OFFLINE_SITE_SCHEMA } from './database/wiki';
 import { getLinkParams } from './handlers/links';
 import { AddonModWiki } from './wiki';
@@ -39,6 +41,22 @@ describe('Wikis', () => {
 
         await AddonModWikiSync.syncSite((await signIn()).getId(), true);
         expect(titles).toEqual(['Birds', 'First day', 'Second day']);
+    });
+
+    it('send the others while a page is changed that waits', async () => {
+        const place = { subwikiId: 12, wikiId: WIKI };
+        const siteId = (await signIn()).getId();
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        await AddonModWiki.newPage('Marsh', '<p>Wet.</p>', place);
+        await AddonModWiki.newPage('Moor', '<p>Dry.</p>', place);
+        connection.mockRestore();
+
+        const release = CoreSync.hold(WIKI_COMPONENT, AddonModWikiSync.getPageBlockId(place, 'Marsh'));
+        await AddonModWikiSync.syncSite(siteId, true);
+        expect(titles).toEqual(['Birds', 'Moor']);
+        release();
+        await AddonModWikiSync.syncSite(siteId, true);
+        expect(titles).toEqual(['Birds', 'Moor', 'Marsh']);
     });
 
     it('take a refused page under another title', async () => {

@@ -238,7 +238,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.siteId,
         );
 
-        CoreSync.blockWhileOpen(this.destroyRef, this.component, dataId, this.siteId);
+        const blockId = AddonModDataSync.getEntryBlockId(dataId, entryId);
+        CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, this.siteId);
         await AddonModDataSync.waitForSync(dataId, this.siteId);
         observer.off();
 

@@ -45,7 +45,7 @@ import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../.
 import { FORUM_COMPONENT } from '../../component';
 import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum } from '../../services/forum';
-import { AddonModForumOffline } from '../../services/forum-offline';
+import { AddonModForumOffline, getFilesFolder } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumAccessInformation, ForumDiscussionRecord, ForumPostRecord, ForumRecord } from '../../services/types';
 
@@ -126,6 +126,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     private listeners: ListenerHandle[] = [];
     private subscription?: Subscription;
+    private release?: () => void;
 
     /** Whether it is too late for the user to answer. */
     private isClosed = false;
@@ -315,7 +316,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await this.discardChanges();
         if (isOfflineReply(post)) {
             // It isn't sent meanwhile.
-            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId, undefined, this.siteId);
+            this.release = CoreSync.hold(FORUM_COMPONENT, getFilesFolder(post.row), this.siteId);
         }
         const { message, attachments, isprivatereply } = post;
         // The site sends subjects as HTML, which the plain field would show as it stands.
@@ -436,7 +437,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private closeForm(): void {
         CoreFileUploader.clearTmpFiles(this.form?.draft.files ?? []);
         this.form = undefined;
-        CoreSync.unblockOperation(FORUM_COMPONENT, this.syncId, undefined, this.siteId);
+        this.release?.();
     }
 
     /** The user has written, changed or taken back something. */

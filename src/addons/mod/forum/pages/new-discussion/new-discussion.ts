@@ -34,7 +34,7 @@ import {
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum } from '../../services/forum';
-import { AddonModForumOffline, joinGroups, readOptions } from '../../services/forum-offline';
+import { AddonModForumOffline, getFilesFolder, joinGroups, readOptions } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumRecord } from '../../services/types';
 
@@ -101,8 +101,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private isSending = false;
     private timeSent?: number;
 
-    /** Whether the stored discussion stays on the device for now. */
-    private isHeld = false;
+    /** Lets the stored discussion go, which stays on the device for now. */
+    private letGo?: () => void;
     private result: NewDiscussionData = {};
     private listener?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
@@ -239,9 +239,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     /** It isn't sent while somebody changes it. */
     protected async hold(): Promise<void> {
-        if (this.stored && !this.isHeld) {
-            this.isHeld = true;
-            CoreSync.blockOperation(FORUM_COMPONENT, this.syncId, this.operation, this.siteId);
+        if (this.stored && !this.letGo) {
+            this.letGo = CoreSync.hold(FORUM_COMPONENT, getFilesFolder(this.stored), this.siteId);
             await AddonModForumSync.waitForSync(this.syncId, this.siteId);
             await this.leaveIfSent();
         }
@@ -413,19 +412,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     private release(): void {
-        this.isHeld = false;
-        if (this.forum) {
-            CoreSync.unblockOperation(FORUM_COMPONENT, this.syncId, this.operation, this.siteId);
-        }
+        this.letGo?.();
+        this.letGo = undefined;
     }
 
     protected get syncId(): string {
         return AddonModForumSync.getForumSyncId(this.forum?.id ?? 0);
-    }
-
-    /** Of its own: another page may change another discussion. */
-    private get operation(): string {
-        return `edit-${this.timeCreated}`;
     }
 }
 

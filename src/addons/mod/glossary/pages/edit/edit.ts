@@ -328,15 +328,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             entry = (await AddonModGlossary.getEntryToEdit(Number(slug), siteId)).entry;
             data = readEntry(entry);
         } else if (slug) {
-            const syncId = AddonModGlossarySync.getGlossarySyncId(glossary.id);
+            const timecreated = Number(slug.slice(OFFLINE_ENTRY_PREFIX.length));
+            const blockId = AddonModGlossarySync.getEntryBlockId({ glossaryid: glossary.id, timecreated });
             // It isn't sent while somebody changes it.
-            CoreSync.blockWhileOpen(this.destroyRef, this.component, syncId, siteId);
-            await AddonModGlossarySync.waitForSync(syncId, siteId);
-            stored = await AddonModGlossaryOffline.getOfflineEntry(
-                glossary.id,
-                Number(slug.slice(OFFLINE_ENTRY_PREFIX.length)),
-                siteId,
-            );
+            CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, siteId);
+            await AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id), siteId);
+            stored = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, timecreated, siteId);
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 

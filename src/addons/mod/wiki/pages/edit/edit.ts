@@ -97,6 +97,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     /** The text that was sent last: its receipt may have got lost. */
     private sentContent?: string;
     private forceLeave = false;
+    private isShown = true;
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
@@ -147,7 +148,15 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         this.release?.();
     }
 
+    ionViewDidEnter(): void {
+        this.isShown = true;
+        if (this.renewLockInterval) {
+            void ignoreErrors(this.renewLock());
+        }
+    }
+
     ionViewDidLeave(): void {
+        this.isShown = false;
         setTimeout(() => AddonModWiki.consumeEditedPageData(), HAND_OVER_TIME);
     }
 
@@ -250,6 +259,13 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         }
     }
 
+    /** Others may write the page while somebody who has changed nothing is in another tab of the menu. */
+    private keepLock(): void {
+        if (this.isShown || this.hasDataChanged()) {
+            void ignoreErrors(this.renewLock());
+        }
+    }
+
     private async renewLock(): Promise<void> {
         if (this.pageId) {
             const { version } = await AddonModWiki.getPageForEditing(this.pageId, this.section, true, this.siteId);
@@ -332,7 +348,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             this.pageTitle = this.original.title = contents?.title ?? '';
             this.canEditTitle = false;
             this.setContent(CoreTextUtils.replacePluginfileUrls(page.content ?? '', files));
-            this.renewLockInterval ??= setInterval(() => void ignoreErrors(this.renewLock()), RENEW_LOCK_TIME);
+            this.renewLockInterval ??= setInterval(() => this.keepLock(), RENEW_LOCK_TIME);
         };
     }
 
@@ -366,11 +382,15 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         this.contentControl.setValue(content);
     }
 
-    /** What waits is changed here: it isn't sent meanwhile. */
+    /** A page that waits isn't sent while it is changed. Only those wait that have a title, and that the site lacks. */
     private block(subwiki: SubwikiKey): void {
-        const { release } = this;
+        const { canEditTitle, component, givenTitle, pageId, release, siteId } = this;
+        const mayWait = !pageId && !canEditTitle;
+
         this.subwiki = subwiki;
-        this.release = CoreSync.hold(this.component, this.blockId, this.siteId);
+        this.release = mayWait
+            ? CoreSync.hold(component, AddonModWikiSync.getPageBlockId(subwiki, givenTitle), siteId)
+            : undefined;
         release?.();
     }
 
