@@ -82,6 +82,8 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
             preferences.enableall = !preferences.disableall;
             this.preferences = AddonNotificationsHelper.formatPreferences(preferences);
             this.loadProcessor(processor);
+            // On a slow site, what plug-ins add to it comes later.
+            void untilSitePluginsLoaded().then(() => this.changeProcessor(this.currentProcessorName));
         };
     }
 
