@@ -18,7 +18,7 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
-import { AddonModAssignOffline, type WorkInForm } from '../services/assign-offline';
+import type { WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
 import { findNewerFeedback } from '../services/outboxes';
 import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
@@ -209,7 +209,7 @@ export class AssignGradeEditor {
 
         const [info, waiting, others, grade] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
-            ignoreErrors(AddonModAssignOffline.findGradeForForm(assign.id, submitId, this.siteId)),
+            ignoreErrors(AddonModAssignHelper.findGradeForForm(assign.id, submitId, this.siteId)),
             assign.teamsubmission
                 ? waitBriefly(ignoreErrors(this.findOthers(assign)), CoreSites.getCurrentSite())
                 : undefined,

@@ -12,13 +12,15 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssign } from './assign';
-import { AddonModAssignOffline } from './assign-offline';
+import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
+import { isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import type {
     AssignFeedbackRecord,
     AssignInputData,
+    AssignOfflineGradeRow,
     AssignParticipantRecord,
     AssignParticipantSubmission,
     AssignPluginData,
@@ -349,6 +351,20 @@ export class AddonModAssignHelperProvider {
     }
 
     // Files of plug-ins. Folders are those of `AddonModAssignOffline.getSubmissionPluginFolder`.
+
+    /** The grade that a form begins with. Nothing when it is for somebody who was hidden by the same id, until names were revealed. */
+    async findGradeForForm(
+        assignId: number,
+        userId?: number,
+        siteId?: string,
+    ): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
+        const grade = await AddonModAssignOffline.findGradeForForm(assignId, userId, siteId);
+        const isRevealed =
+            !!grade?.isblind &&
+            !isBlindMarking(await AddonModAssign.getAssignmentById(grade.courseid, assignId, { siteId }));
+
+        return isRevealed ? undefined : grade;
+    }
 
     /** Puts files into a new draft area of the site, also those that it has elsewhere. Resolves with its id. */
     uploadFiles(assignId: number, files: readonly FileItem[], siteId?: string): Promise<number> {

@@ -9,14 +9,12 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModAssign } from './assign';
 import {
     type StoredGrade,
     type StoredSubmission,
     SUBMISSIONS_GRADES_TABLE,
     SUBMISSIONS_TABLE,
 } from './database/assign';
-import { isBlindMarking } from './rules';
 import type { AssignGrading, AssignOfflineGradeRow, AssignOfflineSubmissionRow, AssignPluginData } from './types';
 
 /** What a form begins with: work that waits, or that the site has refused. */
@@ -191,18 +189,12 @@ export class AddonModAssignOfflineProvider {
         return grades.get(assignId, userId, siteId);
     }
 
-    /** Nothing when it is for somebody who was hidden by the same id, until names were revealed. */
-    async findGradeForForm(
+    findGradeForForm(
         assignId: number,
         userId?: number,
         siteId?: string,
     ): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
-        const grade = await grades.findForForm(assignId, userId, siteId);
-        const isRevealed =
-            !!grade?.isblind &&
-            !isBlindMarking(await AddonModAssign.getAssignmentById(grade.courseid, assignId, { siteId }));
-
-        return isRevealed ? undefined : grade;
+        return grades.findForForm(assignId, userId, siteId);
     }
 
     getAssignSubmissionsGrade(assignId: number, siteId?: string): Promise<AssignOfflineGradeRow[]> {

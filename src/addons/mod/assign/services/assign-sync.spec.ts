@@ -507,7 +507,7 @@ describe('Work on assignments that waits', () => {
     });
 
     test('One that was refused is in nobody else’s form then', async () => {
-        const findInForm = () => AddonModAssignOffline.findGradeForForm(ASSIGN, STUDENT);
+        const findInForm = () => AddonModAssignHelper.findGradeForForm(ASSIGN, STUDENT);
 
         for (const [isBlind, found] of [
             [0, { grade: 700, refusal: 'Too high' }],

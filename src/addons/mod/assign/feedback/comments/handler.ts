@@ -6,7 +6,7 @@ import { CoreTextFormat } from '@core/site-protocol/text-format';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModAssign } from '../../services/assign';
-import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignHelper } from '../../services/assign-helper';
 import type { AssignFeedbackPluginHandler } from '../../services/feedback-delegate';
 import { getAssignPluginName } from '../../services/plugin-parts';
 import type {
@@ -67,7 +67,7 @@ export class AddonModAssignFeedbackCommentsHandlerService implements AssignFeedb
         userId: number,
         siteId?: string,
     ): Promise<CommentDraft | undefined> {
-        const own = await ignoreErrors(AddonModAssignOffline.findGradeForForm(assignId, userId, siteId));
+        const own = await ignoreErrors(AddonModAssignHelper.findGradeForForm(assignId, userId, siteId));
 
         return own?.plugindata[FIELD] as CommentDraft | undefined;
     }
