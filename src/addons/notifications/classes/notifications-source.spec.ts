@@ -56,6 +56,23 @@ describe('The notifications of a site', () => {
         ]);
     });
 
+    it.each([AddonNotificationsNotificationsSource, AddonLegacyNotificationsNotificationsSource])(
+        'end where the site only gives the newest ones again and again',
+        async Source => {
+            const all = Array.from({ length: 90 }, (_, id) => ({ id }) as FormattedNotification);
+            vi.mocked(AddonNotifications.instance.getNotificationsWithStatus).mockImplementation(
+                async (_, { limit = 0 } = {}) => all.slice(0, limit),
+            );
+            const source = new Source();
+
+            for (let page = 0; page < 5; page++) {
+                await source.load();
+            }
+
+            expect(source.isCompleted()).toBe(true);
+        },
+    );
+
     it('come whole and once from an older one, also when some are read between two pages', async () => {
         const all = Array.from({ length: 70 }, (_, id) => ({ id, read: id >= 45 }) as FormattedNotification);
         vi.mocked(AddonNotifications.instance.getNotificationsWithStatus).mockImplementation(

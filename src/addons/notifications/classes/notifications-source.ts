@@ -41,7 +41,7 @@ export class AddonNotificationsNotificationsSource extends CoreRoutedItemsManage
             page ? OLDER_LENGTH : length,
         );
 
-        return { items: leaveOut(before, notifications), hasMoreItems: hasMoreNotifications };
+        return makePage(before, notifications, hasMoreNotifications);
     }
 
     protected async loadNotifications(
@@ -84,7 +84,7 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
         }
         if (getUnreadTotal() >= (page + 1) * length) {
             // The others are still to come.
-            return { items: leaveOut(before, items), hasMoreItems: true };
+            return makePage(before, items, true);
         }
 
         const read = await this.loadNotifications(
@@ -93,16 +93,19 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
             length - items.length,
         );
 
-        return {
-            items: leaveOut(before, [...items, ...read.notifications]),
-            hasMoreItems: read.hasMoreNotifications,
-        };
+        return makePage(before, [...items, ...read.notifications], read.hasMoreNotifications);
     }
 }
 
 /** What came or was read since the last page has moved some of the others to the next one. */
-function leaveOut(before: FormattedNotification[], notifications: FormattedNotification[]): FormattedNotification[] {
+function makePage(
+    before: FormattedNotification[],
+    notifications: FormattedNotification[],
+    hasMore: boolean,
+): LoadedItemsPage<FormattedNotification> {
     const ids = new Set(before.map(({ id }) => id));
+    const items = notifications.filter(({ id }) => !ids.has(id));
 
-    return notifications.filter(({ id }) => !ids.has(id));
+    // A site that can't begin later in the list gives the same ones again and again.
+    return { items, hasMoreItems: hasMore && items.length > 0 };
 }
