@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreCourses } from '@core/features/courses/services/courses';
@@ -171,11 +172,16 @@ describe('CoreGradesHelper', () => {
         own.mockRejectedValue(new Error());
         expect(await name(3)).toEqual(['B']);
 
-        // The totals are of use without some of the names.
-        own.mockResolvedValue([{ id: 2, fullname: 'A' }] as never);
+        // Nothing is on the device when this is the first page that somebody opens.
         others.mockRejectedValue(new Error());
+        own.mockImplementation(async (_, __, strategy) =>
+            strategy === ReadingStrategy.ONLY_CACHE
+                ? Promise.reject(new Error())
+                : ([{ id: 2, fullname: 'A' }] as never),
+        );
         expect(await name(2, 3)).toEqual(['A', 'Course']);
-        await expect(name(3)).rejects.toThrow();
+        own.mockRejectedValue(new Error());
+        expect(await name(3)).toEqual(['Course']);
     });
 
     it.each([

@@ -103,11 +103,9 @@ export class CoreGradesHelperProvider {
                 const ids = grades.map(({ courseid }) => courseid).join();
 
                 this.addCourseData(grades, arrayToObject(await CoreCourses.getCoursesByField('ids', ids), 'id'));
-            } catch (error) {
-                if (!grades.some(({ courseFullName }) => courseFullName)) {
-                    throw error;
-                }
-
+            } catch {
+                // The totals are of use without some of the names.
+                this.addCourseData(grades, arrayToObject(await ignoreErrors(CoreCourses.getUserCourses(), []), 'id'));
                 grades.forEach(grade => (grade.courseFullName ??= Translate.instant('core.course')));
             }
         }
