@@ -154,6 +154,7 @@ export class AddonCompetencyProvider {
             {
                 cacheKey: this.getCourseCompetenciesCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
                 ...(ignoreCache && FROM_SITE),
             },
         );

@@ -1,7 +1,9 @@
+import { CoreCourseProvider } from '@core/features/course/services/course';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreGrades, CoreGradesProvider } from './grades';
+import { CoreGradesCourseOptionHandler } from './handlers/course-option';
 
 describe('The grades of a site', () => {
     const { server, signIn } = useAccounts();
@@ -112,6 +114,13 @@ describe('The grades of a site', () => {
 
         expect(await CoreGrades.canViewAllGrades(3)).toBe(false);
         expect(ask('gradereport_user_get_access_information')).toHaveBeenCalledOnce();
+    });
+
+    it('have their tab in a course also while the site says nothing of who sees everybody’s', async () => {
+        ask('gradereport_user_get_access_information').mockReturnValue([]);
+        const access = { type: CoreCourseProvider.ACCESS_DEFAULT };
+
+        expect(await CoreGradesCourseOptionHandler.isEnabledForCourse(12, access, { grades: true })).toBe(true);
     });
 
     it('are seen in the site’s own course when no course is named', async () => {

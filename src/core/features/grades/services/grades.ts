@@ -112,7 +112,7 @@ export class CoreGradesProvider {
         const { canviewallgrades } = await site.read<{ canviewallgrades: boolean }>(
             'gradereport_user_get_access_information',
             { courseid: courseId },
-            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId) },
+            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId), typeExpected: 'record' },
         );
 
         return canviewallgrades;
