@@ -265,6 +265,18 @@ describe('AddonCalendar', () => {
         network.answer = answer;
     });
 
+    it('sends an event again to which the site has answered with nothing', async () => {
+        const { answer } = network;
+        network.answer = request =>
+            request.body['wsfunction'] === 'core_calendar_submit_create_update_form' ? { body: [] } : answer(request);
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Once' }));
+        expect(await getNames()).toEqual(['Old', 'Once (waits)']);
+
+        network.answer = answer;
+        await AddonCalendarSync.syncEvents();
+        expect(onSite.map(({ name }) => name)).toEqual(['Old', 'Once']);
+    });
+
     it('keeps what the site refuses, and tells why', async () => {
         await expect(AddonCalendar.submitEvent(undefined, makeForm({ name: 'Bad' }))).rejects.toThrow(/does not take/);
 

@@ -377,6 +377,7 @@ export class AddonCalendarProvider {
         const { event, validationerror } = await site.write<{ event?: CalendarEventData; validationerror?: boolean }>(
             'core_calendar_submit_create_update_form',
             { formdata },
+            { typeExpected: 'record' },
         );
 
         if (validationerror || !event) {

@@ -157,6 +157,7 @@ describe('requests of a site', () => {
             { stored: [1], answer: [], options: { mayBeEmpty: async () => false }, given: [1] },
             { stored: [1], answer: [], options: { mayBeEmpty: async () => true }, given: [] },
             { stored: undefined, answer: [], options: { mayBeEmpty: async () => false }, given: 'fails' },
+            { stored: undefined, answer: [], options: { mayBeEmpty: false }, given: 'fails' },
             { stored: refuse('closed'), answer: [], options: { cacheErrors: ['closed'] }, given: [] },
             { stored: undefined, answer: [], options: {}, given: [] },
             { stored: undefined, answer: [], options: { typeExpected: 'record' } as const, given: 'fails' },
@@ -180,6 +181,27 @@ describe('requests of a site', () => {
             expect(await read([])).toEqual([1]);
             answers.mockRestore();
             expect(await read([])).toEqual([]);
+        });
+
+        it('soon ask again for a list that seldom changes', async () => {
+            const preSets = { updateFrequency: CoreSite.FREQUENCY_RARELY };
+            expect(await read([], preSets)).toEqual([]);
+            expect(await read([1], preSets)).toEqual([]);
+
+            const later = Date.now() + 20 * 60_000;
+            vi.spyOn(Date, 'now').mockReturnValue(later);
+            expect(await read([1], preSets)).toEqual([1]);
+            vi.mocked(Date.now).mockReturnValue(later + 20 * 60_000);
+            expect(await read([2], preSets)).toEqual([1]);
+        });
+
+        it('take what is written for sent only when it answers something else', async () => {
+            server.functions.save = () => [];
+            expect(await site.write('save', { test })).toEqual([]);
+
+            const answers = vi.spyOn(network, 'answer').mockReturnValue({ body: [] });
+            await expect(site.write('save', { test })).rejects.toMatchObject({ errorcode: 'invalidresponse' });
+            answers.mockRestore();
         });
     });
 

@@ -11,6 +11,7 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SiteAnswer } from './answer';
 import { getCacheId, type SiteCache } from './cache';
 import { SITE_INFO_FUNCTION, SiteCalls } from './calls';
+import { UPDATE_FREQUENCY } from './freshness';
 import { isRefusedForCharacters, prepareParameters } from './parameters';
 import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
@@ -167,20 +168,19 @@ export class SiteRequests {
 
     /** Whether the site can mean it when it answers with nothing. Some sites in trouble say so. */
     private async canBeEmpty(request: OngoingRequest): Promise<boolean> {
-        const { saveToCache, mayBeEmpty } = request.preSets;
+        const { saveToCache, emergencyCache, mayBeEmpty } = request.preSets;
 
-        if (typeof mayBeEmpty === 'function') {
-            return mayBeEmpty();
+        if (mayBeEmpty !== undefined) {
+            return typeof mayBeEmpty === 'function' ? mayBeEmpty() : mayBeEmpty;
+        }
+        if (!saveToCache) {
+            // What somebody has written is taken for sent when this counts.
+            return emergencyCache !== false || this.tellsAboutItself();
         }
 
-        const stored = saveToCache ? (await this.findStored(request))?.answer : undefined;
+        const stored = (await this.findStored(request))?.answer;
 
-        return (
-            !stored ||
-            !!stored.error ||
-            stored.isEmpty ||
-            (mayBeEmpty ?? (stored.isList && (await this.tellsAboutItself())))
-        );
+        return !stored || !!stored.error || stored.isEmpty || (stored.isList && (await this.tellsAboutItself()));
     }
 
     /** Sites in trouble may say nothing to every question. This answer is never empty. */
@@ -233,7 +233,11 @@ export class SiteRequests {
         }
 
         const answer = new SiteAnswer(row.data);
-        if (preSets.typeExpected === 'record' && (answer.isList || answer.isEmpty)) {
+        const isNothing =
+            preSets.typeExpected === 'record'
+                ? answer.isList || answer.isEmpty
+                : preSets.mayBeEmpty === false && answer.isEmpty;
+        if (isNothing) {
             // An older version of the app has kept what a site in trouble said.
             return undefined;
         }
@@ -241,10 +245,12 @@ export class SiteRequests {
         const isWrong = !row.expirationTime || this.newTries.some(start => row.expirationTime < start);
         // Also where the device's clock was put back since.
         const age = Math.abs(Date.now() - row.expirationTime);
+        // What a site in trouble has said is soon asked again.
+        const updateFrequency = answer.isEmpty ? UPDATE_FREQUENCY.USUALLY : preSets.updateFrequency;
 
         return {
             answer,
-            isFresh: !isWrong && age <= this.site.getExpirationDelay(preSets.updateFrequency),
+            isFresh: !isWrong && age <= this.site.getExpirationDelay(updateFrequency),
             isWrong,
         };
     }

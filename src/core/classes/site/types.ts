@@ -44,9 +44,10 @@ export interface WSPreSets {
     /** Forget the stored answer when the site refuses the call. */
     deleteCacheIfWSError?: boolean;
     /**
-     * Whether the function can give nothing after it has given something. Unless told otherwise, lists can as long as the site
-     * answers another question, and records can't: then the stored answer stays, for some sites in trouble answer with an empty
-     * list. A function finds out in another way whether there is nothing, also for whoever has no stored answer.
+     * Whether the answer can be empty, for some sites in trouble answer everything with an empty list. Without an answer, the
+     * stored one stays. Unless told otherwise, one that comes after something else counts for lists as long as the site answers
+     * another question, and never for records; and what is written counts as sent on the same condition. A function finds out
+     * in another way.
      */
     mayBeEmpty?: boolean | (() => Promise<boolean>);
     /** 'object' unless given. */

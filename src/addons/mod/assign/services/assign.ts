@@ -322,9 +322,11 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
     /** Begins an attempt with a time limit. That needs a connection. */
     async startSubmission(assignId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { warnings = [] } = await site.write<{ warnings?: WSWarning[] }>('mod_assign_start_submission', {
-            assignid: assignId,
-        });
+        const { warnings = [] } = await site.write<{ warnings?: WSWarning[] }>(
+            'mod_assign_start_submission',
+            { assignid: assignId },
+            { typeExpected: 'record' },
+        );
         const harmless: string[] = [ASSIGN_WARNINGS.NO_TIME_LIMIT, ASSIGN_WARNINGS.ALREADY_STARTED];
 
         throwWarning(warnings.filter(({ warningcode }) => !harmless.includes(warningcode)));

@@ -9,6 +9,7 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { ChatMessageRecord } from '@core/site-protocol/chat';
+import { readId } from '@core/utils/read-id';
 import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CHAT_COMPONENT } from '../component';
 
@@ -91,7 +92,7 @@ export class AddonModChatProvider extends CoreCourseActivityServiceBase<ChatReco
             beepid: String(beepUserId),
         });
 
-        return messageid;
+        return readId(messageid);
     }
 
     async getChatUsers(sessionId: string, options: ActivityWsOptions = {}): Promise<ChatUserRecord[]> {

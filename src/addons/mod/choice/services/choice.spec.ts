@@ -123,7 +123,7 @@ describe('an answer to a choice', () => {
     });
 
     test('Once it has been sent, its course reads anew what is done', async () => {
-        server.functions['core_course_get_contents'] = () => [];
+        server.functions['core_course_get_contents'] = () => [{ id: 1, modules: [] }];
         const countReadings = (): number =>
             network.requests.filter(({ body }) => JSON.stringify(body).includes('core_course_get_contents')).length;
         const readCourse = (): Promise<unknown> => CoreCourse.getSections(COURSE);

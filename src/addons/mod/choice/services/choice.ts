@@ -120,7 +120,11 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 
-        await site.write('mod_choice_submit_choice_response', { choiceid: choiceId, responses });
+        await site.write(
+            'mod_choice_submit_choice_response',
+            { choiceid: choiceId, responses },
+            { typeExpected: 'record' },
+        );
         await this.invalidateAnswers(choiceId, site.getId());
     }
 

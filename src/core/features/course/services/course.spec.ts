@@ -70,10 +70,10 @@ describe('courses', () => {
             { name: 'no connection', isOnline: false },
             { name: 'a site that is busy', status: 503 },
             { name: 'a connection that breaks', status: 0 },
-        ])('$name keeps the tick on the device', async ({ isOnline = true, status }) => {
+            { name: 'a site that answers with nothing', body: [] },
+        ])('$name keeps the tick on the device', async ({ isOnline = true, status, body = '' }) => {
             vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(isOnline);
-            network.answer = request =>
-                request.body['wsfunction'] === UPDATE ? { status, body: '' } : answer(request);
+            network.answer = request => (request.body['wsfunction'] === UPDATE ? { status, body } : answer(request));
 
             const result = await CoreCourse.markCompletedManually(1, true, COURSE_ID);
 
@@ -160,6 +160,23 @@ describe('courses', () => {
 
             expect(await getIds(site.getSiteHomeId())).toEqual(expected);
             expect(await getIds(COURSE_ID)).toEqual([1, 2]);
+        });
+
+        test('A site that has nothing to say of a course empties neither the course nor an activity', async () => {
+            const read = (courseId: number) => CoreCourse.getSections(courseId, false, true);
+            await setSections(getSection(1, 70));
+            await CoreCourse.invalidateSections(COURSE_ID);
+            const stay = network.answer;
+            network.answer = request =>
+                JSON.stringify(request.body).includes('core_course_get_contents') ? { body: [] } : stay(request);
+
+            expect(await read(COURSE_ID)).toMatchObject([{ id: 1 }]);
+            // Nothing is stored of these.
+            await expect(read(COURSE_ID + 1)).rejects.toMatchObject({ errorcode: 'invalidresponse' });
+            await expect(CoreCourse.getModule(70, COURSE_ID)).rejects.toMatchObject({ errorcode: 'invalidresponse' });
+
+            network.answer = stay;
+            expect(await CoreCourse.getModule(70, COURSE_ID)).toMatchObject({ id: 70 });
         });
 
         test('One read serves a download of many modules, also later without a connection', async () => {

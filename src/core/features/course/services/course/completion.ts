@@ -85,6 +85,7 @@ export async function markCompletedManuallyOnline(
     const result = await site.write<ManualCompletionResult>(
         'core_completion_update_activity_completion_status_manually',
         { cmid: cmId, completed },
+        { typeExpected: 'record' },
     );
 
     if (!result.status) {

@@ -6,6 +6,7 @@ import { CoreSites } from '@core/services/sites';
 import { MODULE_NAMES } from '@core/site-protocol/modules';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { isAllowedBySite } from '@core/utils/site-refusals';
 import type { CourseModuleRecord, CourseSectionRecord, ModuleBasicInfo, ReadOptions } from '../types';
 import { WholeCourse } from './whole-course';
 
@@ -83,6 +84,7 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
         omitExpires: options.preferCache,
         cacheKey: options.cacheKey,
         updateFrequency: CoreSite.FREQUENCY_RARELY,
+        mayBeEmpty: async () => !(await isOnSite(moduleId, site)),
         ...(!options.preferCache && options.ignoreCache ? FROM_SITE : undefined),
     };
     const courseOptions = canRequestStealthModules(site) ? [{ name: 'includestealthmodules', value: true }] : [];
@@ -195,6 +197,12 @@ export function getModuleIconSrc(moduleName: string, modicon?: string, mimetypeI
     const folder = CoreSites.getCurrentSite()?.isVersionGreaterEqualThan('4.0') ? 'mod' : 'mod_legacy';
 
     return `assets/img/${folder}/${moduleName}.svg`;
+}
+
+function isOnSite(moduleId: number, site: CoreSite): Promise<boolean> {
+    const preSets: WSPreSets = { ...FROM_SITE, saveToCache: false, typeExpected: 'record' };
+
+    return isAllowedBySite(site.read('core_course_get_course_module', { cmid: moduleId }, preSets));
 }
 
 function readBasicInfo(
