@@ -31,6 +31,11 @@ export class Delivery {
         return !this.result.isSettled();
     }
 
+    /** Whether he hears himself what has become of the row. */
+    get isAttended(): boolean {
+        return this.isWaiting || !!this.refusal;
+    }
+
     /** Whether this row, as the database gives it, is the one. */
     isFor(table: string, stored: object): boolean {
         return table === this.table && isSameRow(this.row, stored);

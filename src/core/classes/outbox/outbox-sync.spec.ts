@@ -688,6 +688,23 @@ describe('work that waits to be sent', () => {
             expect(await getWaiting()).toEqual([]);
         });
 
+        test('a form has it back at once, whatever else of its item is still on its way', async () => {
+            const notes = { ...posts, hasDraft: true };
+            let arrive = (): void => undefined;
+            sendPost = ({ content }) =>
+                content === 'jokes' ? refuse() : new Promise<void>(resolve => (arrive = resolve));
+            const [jokes, slow] = [await write('jokes', 1), await write('slow', 2)];
+            const talk = Object.assign(new TalkSync(), { outboxes: [notes] });
+            const sending = talk.deliver(notes, jokes).catch(() => 'back');
+            const others = talk.deliver(notes, slow);
+
+            await vi.waitFor(async () => expect(await getWaiting()).toEqual(['slow']));
+            expect(await Promise.race([sending, new Promise(resolve => setTimeout(resolve, 1_000))])).toBe('back');
+            arrive();
+            expect(await others).toBe(true);
+            expect(events).toEqual([]);
+        });
+
         test('what a form has taken back once stays on the device when it is sent again from elsewhere', async () => {
             const notes = Object.assign(new TalkSync(), { outboxes: [{ ...posts, hasDraft: true }] });
             await write('jokes');

@@ -272,7 +272,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 await ignoreErrors(this.setSyncTime(syncId, siteId));
             }
             await ignoreErrors(this.afterSync(item, siteId));
-            if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isWaiting)) {
+            if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isAttended)) {
                 this.tellChange(item, result, siteId);
             }
             void ignoreErrors(CoreRefusedWork.tell(siteId));
@@ -334,6 +334,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (!refusal) {
             await ignoreErrors(outbox.whenSent?.(row, siteId, outcome?.newId));
             delivery?.accept(outcome ?? undefined);
+        } else if (isBackInForm) {
+            // Nothing but the form has it now: it must not wait there for others that are still being sent.
+            delivery?.end();
         }
 
         return true;
