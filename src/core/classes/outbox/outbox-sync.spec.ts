@@ -244,6 +244,24 @@ describe('work that waits to be sent', () => {
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
     });
 
+    test('Nor is it when the site needs longer for it than the app waits for an answer', async () => {
+        const timeout = CoreWS.getRequestTimeout();
+        const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(0);
+        await write('Hello');
+        sendPost = async () => {
+            sinceStart.mockReturnValue(timeout);
+            cut();
+        };
+        await expect(sync.syncItem(5)).rejects.toThrow('Cut off');
+
+        sinceStart.mockReturnValue(timeout + 3_000);
+        sendPost = async ({ content }) => void site.push(content);
+        await expect(sync.syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
+        site.push('Hello');
+        await sync.syncItem(5);
+        expect([site, await getWaiting()]).toEqual([['Hello'], []]);
+    });
+
     test('What was sent in vain an hour ago doesn’t wait when the app starts again', async () => {
         const now = Date.now();
         (await CoreSites.getSite(siteId)).clock.hear(now, now);
@@ -691,8 +709,8 @@ describe('work that waits to be sent', () => {
         test('a form has it back at once, whatever else of its item is still on its way', async () => {
             const notes = { ...posts, hasDraft: true };
             let arrive = (): void => undefined;
-            sendPost = ({ content }) =>
-                content === 'jokes' ? refuse() : new Promise<void>(resolve => (arrive = resolve));
+            const arrival = new Promise<void>(resolve => (arrive = resolve));
+            sendPost = async ({ content }) => (content === 'jokes' ? refuse() : arrival);
             const [jokes, slow] = [await write('jokes', 1), await write('slow', 2)];
             const talk = Object.assign(new TalkSync(), { outboxes: [notes] });
             const sending = talk.deliver(notes, jokes).catch(() => 'back');

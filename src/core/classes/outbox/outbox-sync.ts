@@ -5,6 +5,7 @@ import { CoreRefusedWork, type RefusedRow } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { getPlainName } from '@core/services/utils/text/plain-name';
+import { CoreWS } from '@core/services/ws';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -39,6 +40,9 @@ import {
 /** Milliseconds that a slow site may still be busy with a request whose answer nobody gets: the app or the connection ended. */
 const LAST_REQUEST_TIME = 10_000;
 
+/** The same after the app has given up waiting for the answer: few servers let a request run for much longer. */
+const LATE_REQUEST_TIME = 30_000;
+
 declare module '@core/singletons/events' {
     interface CoreEventsData {
         /** What somebody has just written is stored as work: it is no draft any more. */
@@ -70,6 +74,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     protected readonly blockedComponent?: string;
 
     private readonly deliveries = new Set<Delivery>();
+
+    /** Rows that the site has not answered in time. */
+    private readonly late = new Set<string>();
 
     /**
      * Tries to send a row that has just been stored. Nobody waits for a dead network: what takes long goes on by itself.
@@ -446,8 +453,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             // The site has just told the time.
             const age = getAge(beginning, (await CoreSites.getSite(siteId)).clock);
             const isCutOff = beginning.start !== performance.timeOrigin || CoreNetwork.hasChanged(age);
+            const isLate =
+                this.late.has(JSON.stringify(waiting.row)) && age < CoreWS.getRequestTimeout() + LATE_REQUEST_TIME;
 
-            if (isCutOff && age < LAST_REQUEST_TIME) {
+            if (isLate || (isCutOff && age < LAST_REQUEST_TIME)) {
                 throw this.createBlockedError();
             }
         }
@@ -588,9 +597,19 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             await markAsBegun(site.getDb(), outbox, row, site.clock);
         }
 
-        return id
-            ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
-            : outbox.send(row, siteId);
+        const start = performance.now();
+        try {
+            return id
+                ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
+                : await outbox.send(row, siteId);
+        } catch (error) {
+            // What takes the place of the last one may come twice.
+            if (!outbox.findNewer && performance.now() - start >= CoreWS.getRequestTimeout()) {
+                this.late.add(JSON.stringify(row));
+            }
+
+            throw error;
+        }
     }
 
     /** The site's id of what the user has changed since it was sent. */
