@@ -148,7 +148,17 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
 
 export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessment & { form: WorkshopAssessmentForm }>({
     table: ASSESSMENTS_TABLE,
-    readAgain: readOwnAgain,
+    readAgain: (row, siteId) => [
+        ...readOwnAgain(row, siteId),
+        ...[true, false].map(edit =>
+            AddonModWorkshopHelper.getAssessmentWithForm(
+                row.workshopid,
+                row.assessmentid,
+                edit,
+                getNetworkOptions(siteId),
+            ),
+        ),
+    ],
     newerText: 'addon.mod_workshop.warningassessmentmodified',
     getVersion,
 

@@ -14,6 +14,7 @@ import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } 
 import type { WorkshopSubmission } from './types';
 import { getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
 import { AddonModWorkshop } from './workshop';
+import { AddonModWorkshopHelper } from './workshop-helper';
 import { AddonModWorkshopOffline } from './workshop-offline';
 import { AddonModWorkshopSync } from './workshop-sync';
 
@@ -276,11 +277,16 @@ describe('Work in workshops that waits', () => {
     });
 
     test('What was sent is what the device shows next, also without a connection', async () => {
-        await AddonModWorkshop.getSubmissions(WORKSHOP);
+        const readAssessment = () => AddonModWorkshopHelper.getAssessmentWithForm(WORKSHOP, 3, true);
+        await Promise.all([AddonModWorkshop.getSubmissions(WORKSHOP), readAssessment()]);
         await write('New');
+        await assess('Lovely');
 
         await expect
             .poll(() => offline(() => AddonModWorkshop.getSubmissions(WORKSHOP)))
             .toMatchObject([{ content: 'New' }]);
+        await expect
+            .poll(() => offline(readAssessment))
+            .toMatchObject({ timemodified: 1, form: { current: [{ peercomment: 'Lovely' }] } });
     });
 });
