@@ -310,7 +310,13 @@ class Walk implements Hands {
     async write(field: Locator): Promise<void> {
         // What stands there may be replaced.
         this.read(await this.page.locator('body').innerText());
-        await field.fill(this.text);
+        // What the app has to say may come between.
+        await this.until(`a text in ${field}`, () =>
+            field.fill(this.text, { timeout: 1_000 }).then(
+                () => true,
+                () => false,
+            ),
+        );
     }
 
     pick<T>(list: readonly T[]): T {
