@@ -65,6 +65,18 @@ describe('the clock of a site', () => {
         expect(Math.abs(clock.now() - time - 2000)).toBeLessThanOrEqual(2000);
     });
 
+    test('tells whole milliseconds also after the device’s clock was put back: ids are made of them', () => {
+        hear(NOW);
+        // Browsers tell parts of them.
+        vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 0.3);
+        vi.setSystemTime(Date.now() - HOUR);
+        expect(clock.now() % 1).toBe(0);
+
+        // Earlier versions of the app have kept such a lead.
+        localStorage.setItem(KEY, '1000.3');
+        expect(new SiteClock(KEY).now() % 1).toBe(0);
+    });
+
     test('tells the time also where the storage is full', () => {
         const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
             throw new DOMException('', 'QuotaExceededError');

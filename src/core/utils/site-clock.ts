@@ -46,7 +46,8 @@ export class SiteClock {
 
     /** @param key Under which the lead is kept for the next start. */
     constructor(private readonly key: string) {
-        this.lead = Number(localStorage.getItem(key));
+        // Earlier versions of the app have kept parts of milliseconds.
+        this.lead = Math.round(Number(localStorage.getItem(key)));
     }
 
     /** False until the site has told the time, and when the device has slept since, or its clock was put forward. */
@@ -152,4 +153,4 @@ export class SiteClock {
 }
 
 /** Changes only with the device's clock, and when the device has slept. */
-const getOrigin = (): number => Date.now() - performance.now();
+const getOrigin = (): number => Math.round(Date.now() - performance.now());
