@@ -106,6 +106,12 @@ class Walk implements Hands {
     }
 
     async begin(): Promise<void> {
+        // People only read that something unexpected went wrong.
+        this.page.context().on('console', message => {
+            if (message.text().includes('Something went wrong')) {
+                this.note(message.text());
+            }
+        });
         for (const { allow } of Object.values(DEEDS)) {
             this.people.forEach(({ id }) => allow?.(this.site, id));
         }
