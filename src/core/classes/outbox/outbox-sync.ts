@@ -603,8 +603,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
                 : await outbox.send(row, siteId);
         } catch (error) {
-            // What takes the place of the last one may come twice.
-            if (!outbox.findNewer && performance.now() - start >= CoreWS.getRequestTimeout()) {
+            if (performance.now() - start >= CoreWS.getRequestTimeout()) {
                 this.late.add(JSON.stringify(row));
             }
 
