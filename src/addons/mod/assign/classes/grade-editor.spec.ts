@@ -1,7 +1,8 @@
 import { CoreCourse } from '@core/features/course/services/course';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
-import { AddonModAssignOffline, type WorkInForm } from '../services/assign-offline';
+import { AddonModAssignHelper } from '../services/assign-helper';
+import type { WorkInForm } from '../services/assign-offline';
 import type { AssignGradeRecord, AssignOfflineGradeRow, AssignRecord } from '../services/types';
 import { AssignGradeEditor, type GradedSubmission } from './grade-editor';
 
@@ -20,9 +21,14 @@ describe('AssignGradeEditor', () => {
         await signIn();
         const work = { refusal, grade: 7, plugindata: {} } as WorkInForm<AssignOfflineGradeRow>;
         vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
-        vi.spyOn(AddonModAssignOffline.instance, 'findGradeForForm').mockResolvedValue(work);
+        vi.spyOn(AddonModAssignHelper.instance, 'findGradeForForm').mockResolvedValue(work);
         const showGrade = vi.fn(async () => undefined);
-        const submission: Partial<GradedSubmission> = { isGrading: true, assign: { id: 1 } as AssignRecord, showGrade };
+        const submission: Partial<GradedSubmission> = {
+            isGrading: true,
+            assign: { id: 1 } as AssignRecord,
+            isHidden: () => false,
+            showGrade,
+        };
         const editor = new AssignGradeEditor(submission as GradedSubmission);
 
         // Whoever has gone back to the submission stays there.

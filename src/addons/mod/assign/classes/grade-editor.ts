@@ -21,6 +21,7 @@ import { AddonModAssignHelper } from '../services/assign-helper';
 import type { WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
 import { findNewerFeedback } from '../services/outboxes';
+import { findOtherRefusedGrades, type RefusedGrade } from '../services/refused-grades';
 import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
 import type {
     AssignAttemptRecord,
@@ -74,6 +75,7 @@ interface ReadGrade {
     items?: GradeItemDisplay[];
     waiting?: WorkInForm<AssignOfflineGradeRow>;
     others?: GradeInTeam[];
+    refused: RefusedGrade[];
 
     /** Of the site. */
     grade?: string;
@@ -92,6 +94,9 @@ export class AssignGradeEditor {
 
     /** Why the site has refused the grade that is in the form. HTML. */
     refusal?: string;
+
+    /** What it has refused for other attempts of the student. */
+    refusedForOthers: RefusedGrade[] = [];
 
     /** Whether there is something typed that would get lost. */
     isTouched = false;
@@ -207,9 +212,10 @@ export class AssignGradeEditor {
             return;
         }
 
-        const [info, waiting, others, grade] = await Promise.all([
+        const [info, waiting, refused, others, grade] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
             ignoreErrors(AddonModAssignHelper.findGradeForForm(assign.id, submitId, this.siteId)),
+            this.findRefusedForOthers(assign),
             assign.teamsubmission
                 ? waitBriefly(ignoreErrors(this.findOthers(assign)), CoreSites.getCurrentSite())
                 : undefined,
@@ -217,7 +223,22 @@ export class AssignGradeEditor {
         ]);
         const items = info?.outcomes?.length ? await this.readOutcomes(assign) : undefined;
 
-        return () => this.show(assign, { info, items, waiting, others, grade });
+        return () => this.show(assign, { info, items, waiting, refused, others, grade });
+    }
+
+    /** One of them was sent again, or deleted. */
+    async updateRefused(): Promise<void> {
+        const { assign } = this.submission;
+
+        this.refusedForOthers = assign ? await this.findRefusedForOthers(assign) : [];
+    }
+
+    private findRefusedForOthers(assign: AssignRecord): Promise<RefusedGrade[]> {
+        const { submitId, userSubmission } = this.submission;
+        const isHidden = this.submission.isHidden(assign);
+        const attempt = userSubmission?.attemptnumber ?? 0;
+
+        return ignoreErrors(findOtherRefusedGrades(assign.id, submitId, isHidden, attempt, this.siteId), []);
     }
 
     /** A site may leave the feedback out until the student may see it. An empty field would take the grade away. */
@@ -258,7 +279,7 @@ export class AssignGradeEditor {
     }
 
     /** What was typed before stays. */
-    private show(assign: AssignRecord, { info, items, waiting, others, grade }: ReadGrade): void {
+    private show(assign: AssignRecord, { info, items, waiting, refused, others, grade }: ReadGrade): void {
         const { lastAttempt, userSubmission } = this.submission;
         const form = new AssignGradeForm(info, items);
         const isFirst = !this.form;
@@ -276,6 +297,7 @@ export class AssignGradeEditor {
         });
         this.form = form;
         this.refusal = waiting?.refusal;
+        this.refusedForOthers = refused;
         this.isWaiting = !!waiting && this.refusal === undefined;
         this.setSyncBlocked(this.isOpen);
         this.canAddAttempt =
@@ -290,18 +312,19 @@ export class AssignGradeEditor {
             this.others = waiting ? [] : others;
             void this.restoreDraft(form);
         }
-        if (isFirst && this.refusal !== undefined) {
+        if (isFirst && (this.refusal !== undefined || refused.length)) {
             void this.submission.showGrade();
         }
     }
 
     /** What was typed comes back also when the app was closed meanwhile. */
     private async restoreDraft(form: AssignGradeForm): Promise<void> {
-        const { moduleId, submitId } = this.submission;
+        const { moduleId, submitId, userSubmission } = this.submission;
+        const attempt = userSubmission?.attemptnumber;
 
         this.draft?.destroy();
         const draft = new EditorDraft(
-            ['module', moduleId, `grade_${submitId}`, undefined],
+            ['module', moduleId, `grade_${submitId}`, attempt ? { attempt } : undefined],
             this.siteId,
             () => (this.form ?? form).serialize(),
             () => undefined,

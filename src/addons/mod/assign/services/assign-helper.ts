@@ -352,18 +352,29 @@ export class AddonModAssignHelperProvider {
 
     // Files of plug-ins. Folders are those of `AddonModAssignOffline.getSubmissionPluginFolder`.
 
-    /** The grade that a form begins with. Nothing when it is for somebody who was hidden by the same id, until names were revealed. */
+    /**
+     * The grade that a form begins with: for the student's attempt of now, and not for somebody who was hidden by the same id,
+     * until names were revealed.
+     */
     async findGradeForForm(
         assignId: number,
         userId?: number,
         siteId?: string,
     ): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
-        const grade = await AddonModAssignOffline.findGradeForForm(assignId, userId, siteId);
-        const isRevealed =
-            !!grade?.isblind &&
-            !isBlindMarking(await AddonModAssign.getAssignmentById(grade.courseid, assignId, { siteId }));
+        const grades = await AddonModAssignOffline.findGradesForForm(assignId, userId, siteId);
+        if (!grades.length) {
+            return undefined;
+        }
 
-        return isRevealed ? undefined : grade;
+        const assign = await AddonModAssign.getAssignmentById(grades[0].courseid, assignId, { siteId });
+        const isBlind = isBlindMarking(assign);
+        const { lastattempt } = await AddonModAssign.getSubmissionStatus(assignId, {
+            ...{ userId, isBlind, cmId: assign.cmid, siteId },
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+        });
+        const attempt = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt)?.attemptnumber ?? 0;
+
+        return grades.find(grade => (isBlind || !grade.isblind) && Math.max(grade.attemptnumber, 0) === attempt);
     }
 
     /** Puts files into a new draft area of the site, also those that it has elsewhere. Resolves with its id. */

@@ -23,7 +23,7 @@ export type WorkInForm<Row> = Row & {
     refusal?: string;
 };
 
-/** Work of one kind: of each assignment and user, one row. Without a user, or with 0, the account's own is meant. */
+/** Work of one kind: of each assignment and user, one row; of grades, one for each attempt. Without a user, or with 0, the account's own is meant. */
 class WaitingWork<Row extends object, Stored extends object> {
     constructor(
         private readonly table: string,
@@ -49,18 +49,17 @@ class WaitingWork<Row extends object, Stored extends object> {
         return waiting.map(this.read);
     }
 
-    async findForForm(assignId: number, userId?: number, siteId?: string): Promise<WorkInForm<Row> | undefined> {
+    async findForForm(assignId: number, userId?: number, siteId?: string): Promise<WorkInForm<Row>[]> {
         const site = await CoreSites.getSite(siteId);
         const owner = await getUserId(userId, siteId);
-        const [stored] = await site.getDb().getRecords<Stored>(this.table, { assignid: assignId, userid: owner });
-        if (!stored) {
-            return undefined;
-        }
+        const rows = await site.getDb().getRecords<Stored>(this.table, { assignid: assignId, userid: owner });
 
-        return {
-            ...this.read(stored),
-            refusal: await CoreRefusedWork.getReason(this.table, stored, site.getId()),
-        };
+        return Promise.all(
+            rows.map(async row => ({
+                ...this.read(row),
+                refusal: await CoreRefusedWork.getReason(this.table, row, site.getId()),
+            })),
+        );
     }
 
     /** Takes the place of what the same user has there. */
@@ -153,12 +152,12 @@ export class AddonModAssignOfflineProvider {
         return submissions.get(assignId, userId, siteId);
     }
 
-    findSubmissionForForm(
+    async findSubmissionForForm(
         assignId: number,
         userId?: number,
         siteId?: string,
     ): Promise<WorkInForm<AssignOfflineSubmissionRow> | undefined> {
-        return submissions.findForForm(assignId, userId, siteId);
+        return (await submissions.findForForm(assignId, userId, siteId)).at(0);
     }
 
     getAssignSubmissions(assignId: number, siteId?: string): Promise<AssignOfflineSubmissionRow[]> {
@@ -171,17 +170,29 @@ export class AddonModAssignOfflineProvider {
 
     // Grades.
 
-    /** Takes the place of the student's grade that still waits. */
-    submitGradingForm(grading: AssignGrading, siteId?: string): Promise<StoredGrade> {
-        return grades.store(
-            {
-                ...grading,
-                outcomes: JSON.stringify(grading.outcomes),
-                plugindata: JSON.stringify(grading.plugindata),
-                timemodified: CoreTimeUtils.timestamp(),
-            },
-            siteId,
-        );
+    /** Takes the place of the student's grade for the same attempt that still waits, or was refused. */
+    async submitGradingForm(grading: AssignGrading, siteId?: string): Promise<StoredGrade> {
+        const { assignid, userid, isblind, attemptnumber } = grading;
+        const db = await CoreSites.getSiteDb(siteId);
+        const row: StoredGrade = {
+            ...grading,
+            outcomes: JSON.stringify(grading.outcomes),
+            plugindata: JSON.stringify(grading.plugindata),
+            timemodified: CoreTimeUtils.timestamp(),
+        };
+        const { sql, params } = db.getSqlInsertQuery(SUBMISSIONS_GRADES_TABLE, row);
+
+        await db.executeBatch([
+            // It may have been given before the first attempt, or by an app that didn't note whether the student is hidden.
+            [
+                `DELETE FROM ${SUBMISSIONS_GRADES_TABLE}
+                WHERE assignid = ? AND userid = ? AND ifnull(isblind, ?) = ? AND max(attemptnumber, 0) = ?`,
+                [assignid, userid, isblind ?? 0, isblind ?? 0, Math.max(attemptnumber, 0)],
+            ],
+            [sql, params],
+        ]);
+
+        return row;
     }
 
     /** What waits to be sent. Rejects when there is none. */
@@ -189,11 +200,12 @@ export class AddonModAssignOfflineProvider {
         return grades.get(assignId, userId, siteId);
     }
 
-    findGradeForForm(
+    /** One for each attempt. */
+    findGradesForForm(
         assignId: number,
         userId?: number,
         siteId?: string,
-    ): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
+    ): Promise<WorkInForm<AssignOfflineGradeRow>[]> {
         return grades.findForForm(assignId, userId, siteId);
     }
 

@@ -19,7 +19,8 @@ import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
 import { AddonModAssignOffline } from './assign-offline';
 import { AddonModAssignSync } from './assign-sync';
-import { OFFLINE_SITE_SCHEMA } from './database/assign';
+import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_GRADES_TABLE } from './database/assign';
+import { findOtherRefusedGrades } from './refused-grades';
 import { AddonModAssignSubmissionDelegate, type AssignSubmissionPluginHandler } from './submission-delegate';
 import type { AssignGrading, AssignPluginRecord, AssignRecord, AssignSubmissionRecord } from './types';
 
@@ -50,6 +51,7 @@ describe('Work on assignments that waits', () => {
         filestime: number;
         status: string;
         timemodified: number;
+        attempt: number;
     };
     let placePlugin: AssignPluginRecord[] = [];
     let takesFiles = true;
@@ -58,7 +60,7 @@ describe('Work on assignments that waits', () => {
     const describeSubmission = (): AssignSubmissionRecord => ({
         id: 5,
         userid: ME,
-        attemptnumber: 0,
+        attemptnumber: onSite.attempt,
         timecreated: 100,
         timemodified: onSite.timemodified,
         status: onSite.status,
@@ -96,11 +98,17 @@ describe('Work on assignments that waits', () => {
     };
     const submit = (): Promise<boolean> =>
         AddonModAssign.submitForGrading(ASSIGN, COURSE, true, describeSubmission().timemodified);
-    const grade = (userid: number, given: number, onlinegradeddate = 0, isblind = 0): Promise<boolean> =>
+    const grade = (
+        userid: number,
+        given: number,
+        onlinegradeddate = 0,
+        isblind = 0,
+        addattempt = 0,
+    ): Promise<boolean> =>
         AddonModAssign.submitGradingForm({
             ...{ assignid: ASSIGN, courseid: COURSE, userid, grade: given, onlinegradeddate, isblind },
-            attemptnumber: 0,
-            addattempt: 0,
+            attemptnumber: onSite.attempt,
+            addattempt,
             workflowstate: '',
             applytoall: 0,
             outcomes: { 1000: 2 },
@@ -178,6 +186,7 @@ describe('Work on assignments that waits', () => {
                     return [{ warningcode: 'couldnotsavegrade', message: 'Too high' }];
                 }
                 grades[userid] = { grade: form.get('grade') ?? '', grader: ME, timemodified: 2000 };
+                onSite.attempt += Number(form.get('addattempt'));
 
                 return [];
             },
@@ -193,7 +202,7 @@ describe('Work on assignments that waits', () => {
 
     beforeEach(() => {
         [sent, uploads.files, grades, network.answer] = [[], [], {}, server.answer];
-        onSite = { text: '', files: [], filestime: 100, status: 'new', timemodified: 100 };
+        onSite = { text: '', files: [], filestime: 100, status: 'new', timemodified: 100, attempt: 0 };
     });
 
     afterEach(async () => {
@@ -517,7 +526,56 @@ describe('Work on assignments that waits', () => {
             await sync();
             expect(await getReasons()).toEqual(['Too high']);
             expect(await findInForm()).toEqual(found && expect.objectContaining(found));
+            await AddonModAssignOffline.deleteSubmissionGrade(ASSIGN, STUDENT);
         }
+    });
+
+    test.each([
+        { what: 'somebody hidden, whose name was revealed', isblind: 1, attempt: 0 },
+        { what: 'an earlier attempt', isblind: 0, attempt: 1 },
+    ])('A refused grade for $what is not in the way of another one, and stays', async ({ isblind, attempt }) => {
+        const findInForm = () => AddonModAssignHelper.findGradeForForm(ASSIGN, STUDENT);
+        await offline(() => grade(STUDENT, 700, 0, isblind));
+        await sync();
+        Object.assign(onSite, { attempt });
+        await AddonModAssign.getSubmissionStatus(ASSIGN, {
+            userId: STUDENT,
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        });
+        expect(await findInForm()).toBeUndefined();
+
+        await offline(() => grade(STUDENT, 70));
+        expect(await findInForm()).toMatchObject({ grade: 70, attemptnumber: attempt });
+        await sync();
+        expect(sent.at(-1)).toBe(`grade ${STUDENT}: 70 2`);
+        expect(await getReasons()).toEqual(['Too high']);
+        const offered = await findOtherRefusedGrades(ASSIGN, STUDENT, false, attempt, CoreSites.getCurrentSiteId());
+        expect(offered.map(other => other.attempt)).toEqual(isblind ? [] : [0]);
+    });
+
+    test('One that an older version of the app has kept stays refused, and beside others', async () => {
+        const site = await CoreSites.getSite();
+        const db = site.getDb();
+        await offline(() => grade(STUDENT, 700));
+        await sync();
+        const table = OFFLINE_SITE_SCHEMA.tables!.find(({ name }) => name === SUBMISSIONS_GRADES_TABLE)!;
+        const rows = await db.getAllRecords(table.name);
+        await db.dropTable(table.name);
+        await db.createTableFromSchema({ ...table, primaryKeys: ['assignid', 'userid'] });
+        await db.insertRecords(table.name, rows);
+
+        await CoreSites.applySiteSchema(site, OFFLINE_SITE_SCHEMA, 2);
+        expect(await AddonModAssignHelper.findGradeForForm(ASSIGN, STUDENT)).toMatchObject({ refusal: 'Too high' });
+        onSite.attempt = 1;
+        await grade(STUDENT, 70);
+        expect(await getReasons()).toEqual(['Too high']);
+    });
+
+    test('A student gets one attempt more also when a colleague has given it meanwhile', async () => {
+        await offline(() => grade(STUDENT, 70, 0, 0, 1));
+        onSite.attempt = 1;
+        await sync();
+        expect([sent, onSite.attempt]).toEqual([[`grade ${STUDENT}: 70 2`], 1]);
     });
 
     test.each([

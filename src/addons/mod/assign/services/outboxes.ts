@@ -135,7 +135,8 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         const sentAt = clock.isSure ? clock.now() / 1000 : 0;
 
         const { userId } = await findStudent(row, siteId);
-        await AddonModAssign.submitGradingFormOnline({ ...readGrade(row), userid: userId }, siteId);
+        const addattempt = Number(!!row.addattempt && !(await hasLaterAttempt(row, siteId)));
+        await AddonModAssign.submitGradingFormOnline({ ...readGrade(row), userid: userId, addattempt }, siteId);
         await checkGradeArrival(row, sentAt, siteId);
     },
 
@@ -195,6 +196,14 @@ export async function findNewerFeedback(
     );
 
     return isOwn ? undefined : feedback;
+}
+
+/** Whether the student has got another attempt already: with one more, they would lose what they are writing. */
+async function hasLaterAttempt(row: StoredGrade, siteId: string): Promise<boolean> {
+    const status = await ignoreRefusal(getStatusOnSite(row, siteId));
+    const submission = getSubmissionObjectFromAttempt(await getAssign(row, siteId), status?.lastattempt);
+
+    return (submission?.attemptnumber ?? 0) > Math.max(row.attemptnumber, 0);
 }
 
 async function wouldReplaceOthers(row: StoredGrade, siteId: string): Promise<boolean> {

@@ -21,6 +21,7 @@ import { CoreTabsComponent } from '@core/components/tabs/tabs';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
+import { CoreRefusedWorkComponent } from '@core/components/refused-work/refused-work';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -81,6 +82,7 @@ interface OwnWork {
         AddonModAssignFeedbackPluginComponent,
         AddonModAssignGradingFormComponent,
         CoreRefusalComponent,
+        CoreRefusedWorkComponent,
         AddonModAssignStatusComponent,
         AddonModAssignSubmissionPluginComponent,
         BASIC_PARTS,
