@@ -1,6 +1,7 @@
 import { Component, type ComponentRef, NgZone, ViewChild } from '@angular/core';
 import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
 import { CoreSwipeSlidesItemsManagerSource } from '@core/classes/items-management/swipe-slides-items-manager-source';
+import { nextTicks } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreSwipeSlidesComponent, type SwipeSlidesOptions } from './swipe-slides';
@@ -131,6 +132,20 @@ describe('CoreSwipeSlidesComponent', () => {
         await run(() => calendar.instance.slides.slidePrev(false));
         await vi.waitFor(() => expect(calendar.instance.log).toEqual(['will 2', 'did 2']));
         expect(getSelected()).toBe('April');
+    });
+
+    it('shows the right item when it comes into sight after everything has loaded', async () => {
+        await show(new Months(['March']));
+        await vi.waitFor(() => expect(getShown()).toBe('March!'));
+        const element: HTMLElement = calendar.location.nativeElement;
+
+        element.style.display = 'none';
+        months.months = ['January', 'February', 'March'];
+        await run(() => months.load());
+        await nextTicks(2);
+        element.style.display = '';
+        await vi.waitFor(() => expect(getShown()).toBe('March!'));
+        expect(getSelected()).toBe('March');
     });
 
     it('tells of an item of another list in the place of the one that was shown', async () => {

@@ -18,8 +18,6 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { VerticalPoint } from '@core/services/utils/dom/measures';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
-import { CoreDom } from '@core/singletons/dom';
-import type { ListenerHandle } from '@core/singletons/events';
 import { CoreMath } from '@core/singletons/math';
 import { nextTick } from '@core/utils/timing';
 
@@ -91,7 +89,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     set sliderRef(slider: ElementRef<HTMLElement> | undefined) {
         this.slider = slider?.nativeElement;
         if (this.slider) {
-            this.moveTo(this.shownIndex, false);
+            this.resizes.observe(this.slider);
         }
     }
 
@@ -107,7 +105,14 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     private scrollEnd?: ReturnType<typeof setTimeout>;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly content = inject(IonContent, { optional: true });
-    private readonly resizes: ListenerHandle = CoreDom.onWindowResize(() => this.moveTo(this.shownIndex, false));
+    private width = 0;
+    /** Out of sight, as while their page still loads, slides can't be moved. */
+    private readonly resizes = new ResizeObserver(([{ contentRect }]) => {
+        if (contentRect.width !== this.width) {
+            this.width = contentRect.width;
+            this.stayInPlace();
+        }
+    });
 
     constructor() {
         CoreDirectivesRegistry.register(this.element, this);
@@ -129,7 +134,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
     ngOnDestroy(): void {
         this.unsubscribe?.();
-        this.resizes.off();
+        this.resizes.disconnect();
         clearTimeout(this.scrollEnd);
     }
 
@@ -249,9 +254,14 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
             this.activeSlideIndexes = [index];
         }
         await nextTick();
-        const place = this.target === undefined ? index : this.getIndex(this.target);
-        if (place >= 0) {
-            this.moveTo(place, false);
+        this.stayInPlace();
+    }
+
+    private stayInPlace(): void {
+        const index = this.target === undefined ? this.shownIndex : this.getIndex(this.target);
+
+        if (index >= 0) {
+            this.moveTo(index, false);
         }
     }
 
