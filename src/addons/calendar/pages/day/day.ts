@@ -61,8 +61,11 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
             if (load.isRefresh) {
                 source?.markAllItemsDirty();
             }
-            await Promise.all([source?.data.load(), this.loadRights()]);
-            await ignoreErrors(source?.load(this.manager?.getSelectedItem()));
+            await Promise.all([
+                source?.data.load(),
+                this.loadRights(),
+                ignoreErrors(source?.load(this.manager?.getSelectedItem())),
+            ]);
         },
         forget: async () => this.manager?.getSource().data.invalidate(),
         errorText: 'addon.calendar.errorloadevents',
