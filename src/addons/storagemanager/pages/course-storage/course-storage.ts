@@ -229,6 +229,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
                 await prefetchHandler.getDownloadSize(module, course, true),
                 course,
                 module.downloadStatus === CoreConstants.OUTDATED,
+                this.siteId,
             );
             void this.calculateSectionsStatus();
         } catch (error) {

@@ -318,8 +318,9 @@ export class CoreCourseHelperProvider {
         size: DownloadSizeInfo,
         courseId: number,
         refresh?: boolean,
+        siteId?: string,
     ): Promise<void> {
-        return moduleDownloads.prefetchModule(handler, module, size, courseId, refresh);
+        return moduleDownloads.prefetchModule(handler, module, size, courseId, refresh, siteId);
     }
 
     /** Removes the module's files and the site's answers; with the last one of the course its sections' pictures, too. */

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreDelegate } from '@core/classes/delegate';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
@@ -379,16 +380,32 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         this.runs.setOnProgress(id, onProgress);
     }
 
-    /** @param single Whether the module is downloaded by itself, and not with its section or course. */
-    async prefetchModule(module: CourseModuleRecord, courseId: number, single?: boolean): Promise<void> {
-        await this.syncModule(module, courseId);
+    /**
+     * @param single Whether the module is downloaded by itself, and not with its section or course.
+     * @param siteId The account that was in use when the user wanted it.
+     */
+    async prefetchModule(
+        module: CourseModuleRecord,
+        courseId: number,
+        single?: boolean,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<void> {
+        await this.syncBeforeDownload(module, courseId, siteId);
         await this.getPrefetchHandlerFor(module.modname)?.prefetch(module, courseId, single);
     }
 
     /** Downloads what is needed to open the module now. */
     async downloadModule(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void> {
-        await this.syncModule(module, courseId);
+        await this.syncBeforeDownload(module, courseId, CoreSites.getCurrentSiteId());
         await this.getPrefetchHandlerFor(module.modname)?.download(module, courseId, dirPath);
+    }
+
+    private async syncBeforeDownload(module: CourseModuleRecord, courseId: number, siteId: string): Promise<void> {
+        await this.syncModule(module, courseId);
+        if (siteId !== CoreSites.getCurrentSiteId()) {
+            // Handlers download for the account in use, and its site has other modules with the same ids.
+            throw new CoreCanceledError();
+        }
     }
 
     /** Sends what the user did without a connection. Resolves with nothing when that fails. */

@@ -39,10 +39,12 @@ export class AddonModLessonPrefetchHandlerService extends CoreCourseActivityPref
         return [...this.getIntroFilesFromInstance(module, lesson), ...(lesson.mediafiles ?? [])];
     }
 
-    override async prefetch(module: CourseModuleRecord, courseId: number, single = false): Promise<void> {
-        const { prefetchLesson } = await loadDownload();
+    override prefetch(module: CourseModuleRecord, courseId: number, single = false): Promise<void> {
+        return this.prefetchPackage(module, courseId, async siteId => {
+            const { prefetchLesson } = await loadDownload();
 
-        await this.prefetchPackage(module, courseId, siteId => prefetchLesson(module, courseId, single, siteId));
+            await prefetchLesson(module, courseId, single, siteId);
+        });
     }
 
     /** What waits goes first, so that the copy has it. */

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreCourseResourcePrefetchHandlerBase } from '@core/features/course/classes/resource-prefetch-handler';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFilepool } from '@core/services/filepool';
@@ -21,6 +22,8 @@ export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePr
         prefetch?: boolean,
         dirPath?: string,
     ): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
+
         // Older sites tell the type of a file only in the list of files.
         if (!module.contentsinfo) {
             await ignoreErrors(this.loadContents(module, courseId));
@@ -29,8 +32,11 @@ export class AddonModResourcePrefetchHandlerService extends CoreCourseResourcePr
         // A page finds its pictures beside it only in a folder of its own.
         const folder =
             AddonModResourceHelper.isDisplayedInIframe(module) && module.url
-                ? await CoreFilepool.getPackageDirPathByUrl(CoreSites.getCurrentSiteId(), module.url)
+                ? await CoreFilepool.getPackageDirPathByUrl(siteId, module.url)
                 : dirPath;
+        if (siteId !== CoreSites.getCurrentSiteId()) {
+            throw new CoreCanceledError();
+        }
 
         await super.downloadOrPrefetch(module, courseId, prefetch, folder);
     }

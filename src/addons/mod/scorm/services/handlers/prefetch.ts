@@ -85,13 +85,14 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
     }
 
     async removeFiles(module: CourseModuleRecord): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
         const { getScormFolder } = await import('../scorm/package');
-        const folder = await getScormFolder({ coursemodule: module.id });
+        const folder = await getScormFolder({ coursemodule: module.id }, siteId);
 
         if (await promiseWorks(CoreFile.getDir(folder))) {
             await CoreFile.removeDir(folder);
         }
-        await CoreFilepool.removeFilesByComponent(CoreSites.getCurrentSiteId(), this.component, module.id);
+        await CoreFilepool.removeFilesByComponent(siteId, this.component, module.id);
     }
 
     async sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {

@@ -146,7 +146,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
             const size = await CoreCourseModulePrefetchDelegate.getModuleDownloadSize(module, courseId, true);
 
             await CoreDomUtils.confirmDownloadSize(size);
-            await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true);
+            await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true, this.siteId);
             await this.getPackageStatus(module, true);
         } catch (error) {
             this.prefetchLoading = false;

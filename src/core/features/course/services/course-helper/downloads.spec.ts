@@ -278,15 +278,21 @@ describe('downloads of courses', () => {
         expect(await getStatus()).toBe(DOWNLOADED);
     });
 
-    test('Another account gets nothing of a download that was still beginning', async () => {
+    test.each([
+        { what: 'a course', start: () => CoreCourseHelper.prefetchCourse(course, sections, [], []) },
+        {
+            what: 'an activity',
+            start: () => CoreCourseModulePrefetchDelegate.prefetchModule(sections[1].modules[0], COURSE_ID, true),
+        },
+    ])('Another account gets nothing of $what whose download was still beginning', async ({ start }) => {
         let goOn = (): void => undefined;
-        vi.spyOn(CoreCourseModulePrefetchDelegate.instance, 'syncModules').mockReturnValue(
-            new Promise(resolve => (goOn = resolve)),
-        );
+        const sync = vi
+            .spyOn(CoreCourseModulePrefetchDelegate.instance, 'syncModule')
+            .mockReturnValue(new Promise(resolve => (goOn = () => resolve(undefined))));
         notes.started.length = 0;
 
-        const download = CoreCourseHelper.prefetchCourse(course, sections, [], []);
-        await vi.waitFor(async () => expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(DOWNLOADING));
+        const download = start();
+        await vi.waitFor(() => expect(sync).toHaveBeenCalled());
         await enter('bo');
         goOn();
         await expect(download).rejects.toBeInstanceOf(CoreCanceledError);

@@ -90,6 +90,7 @@ export async function prefetchModule(
     size: DownloadSizeInfo,
     courseId: number,
     refresh?: boolean,
+    siteId = CoreSites.getCurrentSiteId(),
 ): Promise<void> {
     await CoreDomUtils.confirmDownloadSize(size);
 
@@ -97,7 +98,7 @@ export async function prefetchModule(
         await ignoreErrors(handler.invalidateContent(module.id, courseId));
     }
 
-    await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true);
+    await CoreCourseModulePrefetchDelegate.prefetchModule(module, courseId, true, siteId);
 }
 
 /** Leaves the pictures of the course's sections, also with the last activity. */
