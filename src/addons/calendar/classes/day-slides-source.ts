@@ -3,9 +3,9 @@ import {
     CoreSwipeSlidesDynamicItemsManagerSource,
     type SwipeSlidesDynamicItem,
 } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
-import { CoreNetwork } from '@core/services/network';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarHelper } from '../services/calendar-helper';
 import type { CalendarEventData, CalendarFilter, FormattedCalendarEvent } from '../services/types';
@@ -67,14 +67,14 @@ export class AddonCalendarDaySlidesItemsManagerSource extends CoreSwipeSlidesDyn
         return makeDay(moment.add(1, 'day'));
     }
 
-    /** Without a connection, days that were never opened have what their month has shown of them, if it was ever seen. */
+    /** While the site can't be asked, days that were never opened have what their month has shown of them, if it was ever seen. */
     private async readDay(moment: Dayjs): Promise<CalendarEventData[] | undefined> {
         const [year, month] = [moment.year(), moment.month() + 1];
 
         try {
             return (await AddonCalendar.getDayEvents(year, month, moment.date())).events;
         } catch (error) {
-            if (CoreNetwork.isOnline()) {
+            if (!isPassingTrouble(error)) {
                 throw error;
             }
 

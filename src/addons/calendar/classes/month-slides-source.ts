@@ -1,8 +1,8 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreSwipeSlidesDynamicItemsManagerSource } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
 import type { SwipeSlidesDynamicItem } from '@core/classes/items-management/swipe-slides-dynamic-items-manager-source';
-import { CoreNetwork } from '@core/services/network';
 import { type Dayjs, dayjs } from '@core/utils/dates';
+import { isPassingTrouble } from '@core/utils/site-refusals';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarHelper } from '../services/calendar-helper';
 import type { CalendarFilter, CalendarMonthAnswer, CalendarWeek } from '../services/types';
@@ -78,12 +78,12 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
         return { moment: moment.add(1, 'month') };
     }
 
-    /** Without a connection, months that were never seen have only what waits on the device. */
+    /** While the site can't be asked, months that were never seen have only what waits on the device. */
     private async readMonth(moment: Dayjs): Promise<CalendarMonthAnswer | undefined> {
         try {
             return await AddonCalendar.getMonthlyEvents(moment.year(), moment.month() + 1);
         } catch (error) {
-            if (CoreNetwork.isOnline()) {
+            if (!isPassingTrouble(error)) {
                 throw error;
             }
 

@@ -7,9 +7,11 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
-import { dayjs } from '@core/utils/dates';
+import { type Dayjs, dayjs } from '@core/utils/dates';
 import { useAccounts } from '../../../testing/unit/account';
+import { AddonCalendarDaySlidesItemsManagerSource } from '../classes/day-slides-source';
 import { makeFilter } from '../classes/filter';
+import { AddonCalendarMonthSlidesItemsManagerSource } from '../classes/month-slides-source';
 import { CalendarViewData } from '../classes/view-data';
 import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
@@ -88,6 +90,11 @@ describe('AddonCalendar', () => {
         vi.spyOn(CoreLocalNotifications.instance, 'cancel').mockResolvedValue();
         Object.assign(server.functions, {
             core_calendar_get_calendar_day_view: () => ({ events: onSite }),
+            core_calendar_get_calendar_monthly_view: () => ({
+                weeks: [{ prepadding: [], postpadding: [], days: [{ mday: 1, events: onSite }] }],
+                daynames: [],
+            }),
+            core_calendar_get_calendar_upcoming_view: () => ({ events: onSite }),
             core_calendar_get_calendar_event_by_id: ({ eventid, orvelawssettingfilter }: Record<string, string>) => {
                 const event = onSite.find(({ id }) => id === Number(eventid));
 
@@ -367,6 +374,66 @@ describe('AddonCalendar', () => {
         await AddonCalendar.deleteEvent(62, 'Lecture', true);
         expect([await getReminderTimes(60), await getReminderTimes(62)]).toEqual([[], []]);
         server.functions['core_calendar_get_calendar_event_by_id'] = getEvent;
+    });
+
+    it.each([
+        ['a day', () => AddonCalendar.getDayEvents(2031, 5, 1)],
+        ['a month', () => AddonCalendar.getMonthlyEvents(2031, 5)],
+        ['what comes next', () => AddonCalendar.getUpcomingEvents()],
+    ])('reminds only who has read %s, though somebody else signs in before the answer', async (_, read) => {
+        const { answer } = network;
+        const ana = CoreSites.getCurrentSiteId();
+        await AddonCalendar.deleteLocalEvent(80);
+        onSite = [{ id: 80, name: 'Of Ana', eventtype: 'user', timestart: start }];
+        network.answer = async request => {
+            if (request.body['wsfunction']?.startsWith('core_calendar_get')) {
+                network.answer = answer;
+                await signIn('bo');
+            }
+
+            return answer(request);
+        };
+        await read();
+
+        const bo = CoreSites.getCurrentSiteId();
+        await Promise.all([ana, bo].map(waitForStoredEvents));
+        const reminders = await Promise.all([ana, bo].map(id => AddonCalendar.getEventReminders(80, id)));
+        await signIn();
+        expect(bo).not.toBe(ana);
+        expect(reminders.map(({ length }) => length)).toEqual([1, 0]);
+    });
+
+    it.each([
+        {
+            view: 'month',
+            read: async (day: Dayjs) => {
+                const source = new AddonCalendarMonthSlidesItemsManagerSource(day.startOf('month'), makeFilter());
+                await Promise.all([source.data.load(), source.load()]);
+                const month = source.getItem(day.format('YYYY-MM'));
+
+                return [month?.failed, month?.weeks?.flatMap(({ days }) => days)[day.date() - 1].filteredEvents];
+            },
+        },
+        {
+            view: 'day',
+            read: async (day: Dayjs) => {
+                const source = new AddonCalendarDaySlidesItemsManagerSource(day, makeFilter());
+                await Promise.all([source.data.load(), source.load()]);
+                const item = source.getItem(day.format('YYYY-MM-DD'));
+
+                return [item?.failed, item?.filteredEvents];
+            },
+        },
+    ])('shows what waits in a $view that the site has trouble with', async ({ read }) => {
+        const { answer } = network;
+        const day = dayjs('2032-02-10');
+        const { id } = await AddonCalendarOffline.saveEvent(undefined, makeForm({ timestart: day.hour(9).unix() }));
+        network.answer = () => ({ status: 503, body: '' });
+        const shown = await read(day);
+        network.answer = answer;
+
+        expect(shown).toEqual([true, [expect.objectContaining({ id, offline: true })]]);
+        await AddonCalendarOffline.deleteEvent(id);
     });
 
     it.each(['Pacific/Pago_Pago', 'Pacific/Kiritimati', 'unknown'])(

@@ -67,7 +67,7 @@ export class AddonCalendarProvider {
     // Reading events.
 
     /** Gives the copy on the device when the site can't be asked. An event that the site no longer gives is forgotten. */
-    async getEventById(id: number, siteId?: string): Promise<CalendarEventData> {
+    async getEventById(id: number, siteId = CoreSites.getCurrentSiteId()): Promise<CalendarEventData> {
         const site = await CoreSites.getSite(siteId);
 
         try {
@@ -119,7 +119,7 @@ export class AddonCalendarProvider {
         month: number,
         day: number,
         ignoreCache = false,
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<CalendarDaysEvents> {
         const start = dayjs(new Date(year, month - 1, day));
         const answers = await this.readWithNeighbours<CalendarDaysEvents>(start, 'day', ignoreCache, siteId);
@@ -141,7 +141,7 @@ export class AddonCalendarProvider {
         year: number,
         month: number,
         ignoreCache = false,
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<CalendarMonthAnswer> {
         const start = dayjs(new Date(year, month - 1, 1));
         const answers = await this.readWithNeighbours<CalendarMonthAnswer>(start, 'month', ignoreCache, siteId);
@@ -166,7 +166,7 @@ export class AddonCalendarProvider {
         return answer;
     }
 
-    async getUpcomingEvents(ignoreCache = false, siteId?: string): Promise<CalendarDaysEvents> {
+    async getUpcomingEvents(ignoreCache = false, siteId = CoreSites.getCurrentSiteId()): Promise<CalendarDaysEvents> {
         const answer = await this.read<CalendarDaysEvents>(
             'core_calendar_get_calendar_upcoming_view',
             {},
@@ -336,7 +336,7 @@ export class AddonCalendarProvider {
     async submitEvent(
         eventId: number | undefined,
         data: CalendarEventFormData,
-        { siteId, reminders }: CalendarSubmitOptions = {},
+        { siteId = CoreSites.getCurrentSiteId(), reminders }: CalendarSubmitOptions = {},
     ): Promise<{ sent: boolean; event: CalendarEventData | OfflineCalendarEventRow }> {
         // The site may have got it while its form was open.
         const id = AddonCalendarSync.siteIds.get(eventId ?? 0) ?? eventId;
@@ -408,7 +408,12 @@ export class AddonCalendarProvider {
     }
 
     /** @returns Whether the site has deleted it. If not, it does so later. */
-    async deleteEvent(eventId: number, name: string, deleteAll = false, siteId?: string): Promise<boolean> {
+    async deleteEvent(
+        eventId: number,
+        name: string,
+        deleteAll = false,
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<boolean> {
         const id = AddonCalendarSync.siteIds.get(eventId) ?? eventId;
         if (eventId < 0) {
             // Also when the site has got it: it may have been changed since.
@@ -447,7 +452,7 @@ export class AddonCalendarProvider {
     }
 
     /** Forgets an event, and the reminders of it. */
-    async deleteLocalEvent(id: number, siteId?: string): Promise<void> {
+    async deleteLocalEvent(id: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
 
         await Promise.all([

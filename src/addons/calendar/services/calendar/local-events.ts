@@ -96,7 +96,7 @@ export async function followEvent(
 export async function addReminder(
     event: EventWithStart,
     timeBefore: number = CoreRemindersService.DEFAULT_REMINDER_TIMEBEFORE,
-    siteId?: string,
+    siteId = CoreSites.getCurrentSiteId(),
 ): Promise<void> {
     const owner = { component: CALENDAR_COMPONENT, instanceId: event.id };
 
