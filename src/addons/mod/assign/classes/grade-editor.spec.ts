@@ -1,9 +1,18 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreCourse } from '@core/features/course/services/course';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import type { WorkInForm } from '../services/assign-offline';
-import type { AssignGradeRecord, AssignOfflineGradeRow, AssignRecord } from '../services/types';
+import type {
+    AssignAttemptRecord,
+    AssignGradeRecord,
+    AssignOfflineGradeRow,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from '../services/types';
+import { AssignGradeForm } from './grade-form';
 import { AssignGradeEditor, type GradedSubmission } from './grade-editor';
 
 describe('AssignGradeEditor', () => {
@@ -36,6 +45,31 @@ describe('AssignGradeEditor', () => {
             (await editor.read())?.();
         }
         expect(showGrade).toHaveBeenCalledTimes(refusal ? 1 : 0);
+        editor.destroy();
+    });
+
+    test.each([
+        { what: 'has changed', status: 'submitted', timemodified: 200, isAsked: true },
+        { what: 'is still changing', status: 'draft', timemodified: 200, isAsked: false },
+        { what: 'has left alone', status: 'submitted', timemodified: 100, isAsked: false },
+    ])('What the student $what since is graded unread: asked $isAsked', async ({ isAsked, ...onSite }) => {
+        await signIn();
+        vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockResolvedValue({
+            lastattempt: { submission: onSite as object } as AssignAttemptRecord,
+        });
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const showNewSubmission = vi.fn(async () => undefined);
+        const assign = { id: 1, course: 7 } as AssignRecord;
+        vi.spyOn(AddonModAssign.instance, 'getAssignmentById').mockResolvedValue(assign);
+        const submission: Partial<GradedSubmission> = {
+            ...{ courseId: 7, isGrading: true, submitId: 5, assign, isHidden: () => false, showNewSubmission },
+            userSubmission: { timemodified: 100, attemptnumber: 0 } as AssignSubmissionRecord,
+        };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+
+        const grading = editor.prepare(assign, new AssignGradeForm({ grade: 10 }));
+        await (isAsked ? expect(grading).rejects.toThrow(CoreCanceledError) : grading);
+        expect([ask.mock.calls.length, showNewSubmission.mock.calls.length]).toEqual(isAsked ? [1, 1] : [0, 0]);
         editor.destroy();
     });
 

@@ -6,11 +6,17 @@ import type { ActivityWsOptions, ModuleGradeInfo } from '@core/features/course/s
 import { EditorDraft } from '@core/features/editor/classes/draft';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import type { GradeItemDisplay } from '@core/features/grades/services/types';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { ASSIGN_LAST_ATTEMPT, ASSIGN_REOPEN_METHODS, ASSIGN_UNLIMITED_ATTEMPTS } from '@core/site-protocol/assign';
+import {
+    AddonModAssignSubmissionStatusValues,
+    ASSIGN_LAST_ATTEMPT,
+    ASSIGN_REOPEN_METHODS,
+    ASSIGN_UNLIMITED_ATTEMPTS,
+} from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
@@ -65,6 +71,9 @@ export interface GradedSubmission {
 
     /** A grade that wasn't sent, or was refused, is back in its form. */
     showGrade(): Promise<void>;
+
+    /** The student has changed it since. */
+    showNewSubmission(): Promise<void>;
 }
 
 /** What the form begins with. */
@@ -165,6 +174,7 @@ export class AssignGradeEditor {
     async prepare(assign: AssignRecord, form: AssignGradeForm): Promise<AssignGrading> {
         const { courseId, feedback, studentName, submitId, userSubmission } = this.submission;
         const grade = form.getGrade();
+        const submissionOnSite = this.readSubmissionOnSite(assign);
 
         if (form.takesGradeAway()) {
             const student = CoreTextUtils.escapeHTML(studentName);
@@ -173,6 +183,7 @@ export class AssignGradeEditor {
         const plugindata = feedback?.plugins?.length
             ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
             : {};
+        await this.confirmUnread(await submissionOnSite);
         await this.confirmReplacing(assign, form, plugindata);
         if (form.applyToAll) {
             await this.confirmReplacingOthers(assign, form, plugindata);
@@ -339,6 +350,44 @@ export class AssignGradeEditor {
             this.others = [];
             this.touch();
             await this.submission.showGrade();
+        }
+    }
+
+    private async readSubmissionOnSite(assign: AssignRecord): Promise<AssignSubmissionRecord | undefined> {
+        if (!CoreNetwork.isOnline()) {
+            return undefined;
+        }
+
+        const reading = AddonModAssign.getSubmissionStatus(assign.id, {
+            userId: this.submission.submitId,
+            isBlind: this.submission.isHidden(assign),
+            cmId: assign.cmid,
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            siteId: this.siteId,
+        });
+        const status = await waitBriefly(ignoreErrors(reading), CoreSites.getCurrentSite());
+
+        return AddonModAssign.getSubmissionObjectFromAttempt(assign, status?.lastattempt);
+    }
+
+    /** Asks before the teacher grades what they haven't read: graded after the change, it would not be read any more. */
+    private async confirmUnread(onSite?: AssignSubmissionRecord): Promise<void> {
+        const known = this.submission.userSubmission?.timemodified ?? 0;
+        if (onSite?.status !== AddonModAssignSubmissionStatusValues.SUBMITTED || onSite.timemodified <= known) {
+            return;
+        }
+
+        try {
+            await CoreDomUtils.showConfirm(
+                Translate.instant('addon.mod_assign.warningsubmissionmodified'),
+                Translate.instant('addon.mod_assign.submission'),
+                Translate.instant('core.save'),
+                Translate.instant('core.show'),
+            );
+        } catch (error) {
+            void this.submission.showNewSubmission();
+
+            throw error;
         }
     }
 

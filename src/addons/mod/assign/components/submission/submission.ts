@@ -363,6 +363,11 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         await this.tabs?.selectTab(this.getTabId('grade'));
     }
 
+    async showNewSubmission(): Promise<void> {
+        await this.tabs?.selectTab(this.getTabId('submission'));
+        await this.invalidateAndRefresh();
+    }
+
     /** Shows how a grade came about that is made of several. */
     protected async showAdvancedGrade(): Promise<void> {
         if (this.feedback?.advancedgrade) {
