@@ -143,6 +143,16 @@ test('A discussion for all groups waits as one, and its correction reaches each 
     await form.getByText('More options').click();
     await allGroups.click();
     await app.setOffline(true);
+
+    const phone = page.viewportSize()!;
+    const toggleKeyboard = (): Promise<boolean> =>
+        page.evaluate(() => document.body.classList.toggle('keyboard-is-open'));
+    await toggleKeyboard();
+    await page.setViewportSize({ ...phone, height: 480 });
+    await form.getByRole('textbox', { name: 'Subject' }).click();
+    await expect(form.getByRole('button', { name: 'Send' })).toBeInViewport({ ratio: 1 });
+    await toggleKeyboard();
+    await page.setViewportSize(phone);
     await form.getByRole('button', { name: 'Send' }).click();
 
     await waiting.click();
