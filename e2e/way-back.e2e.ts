@@ -76,6 +76,10 @@ test.describe('On a tablet', () => {
         await app.openAs('student', '/main/home/course/3/participants/3');
         await expect(page.getByText('Gothenburg, Sweden')).toBeVisible();
         await expect(page.getByRole('tab', { name: 'Participants' })).toHaveAttribute('aria-selected', 'true');
+        // Upright, the tablet has room for the person alone, whose way back is the only one.
+        await page.setViewportSize({ width: 600, height: 960 });
+        await expect(getBackButton(app)).toHaveCount(1);
+        await page.setViewportSize(TABLET.viewport);
         await goUp(app, [DASHBOARD]);
 
         await app.open('/settings/spaceusage');
