@@ -18,7 +18,7 @@ import type { UserProfileField } from '@core/features/user/services/user-profile
     ],
     template: `
         @if (control) {
-            <label>
+            <label class="core-select-field">
                 <span [core-mark-required]="required">{{ field?.name }}</span>
                 <select [formControl]="control" [required]="required">
                     @if (!options.includes('')) {
