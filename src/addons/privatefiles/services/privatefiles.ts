@@ -1,10 +1,12 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import { CoreSite } from '@core/classes/site/site';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { PRIVATE_FILES_ROOT, SITE_FILES_ROOT } from '@core/site-protocol/private-files';
 import { arePrivateFilesEnabled, areSiteFilesEnabled, ownsFiles } from '../enabled';
 
@@ -143,7 +145,16 @@ export class AddonPrivateFilesProvider {
     /** Adds what was uploaded to the user's own files. */
     async moveFromDraftToPrivate(draftId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.write('core_user_add_user_private_files', { draftid: draftId }, { responseExpected: false });
+        const answer = await site.write(
+            'core_user_add_user_private_files',
+            { draftid: draftId },
+            { responseExpected: false },
+        );
+
+        if (Array.isArray(answer)) {
+            // The site says nothing when it has them. In trouble, some sites say this to everything.
+            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        }
     }
 
     // What the current site allows.

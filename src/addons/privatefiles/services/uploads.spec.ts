@@ -63,6 +63,23 @@ describe('files on their way to the site', () => {
         expect(getSentName()).toBe('b.mp3');
     });
 
+    it.each([{ hasArrived: true }, { hasArrived: false }])(
+        'stay when a site in trouble answers with an empty list, and are there once in the end; arrived: $hasArrived',
+        async ({ hasArrived }) => {
+            const move = vi.fn().mockReturnValueOnce([]).mockReturnValue({});
+            server.functions['core_user_add_user_private_files'] = move;
+            await add('e.mp3');
+            await vi.waitFor(() => expect(move).toHaveBeenCalledOnce());
+            await AddonPrivateFilesUploads.waitForSync('my');
+            expect(await AddonPrivateFilesUploads.getAll()).toMatchObject([{ name: 'e.mp3', problem: null }]);
+
+            onSite = hasArrived ? [{ filename: 'e.mp3', filesize: 5 }] : [];
+            await AddonPrivateFilesUploads.syncSite(pool.siteId, true);
+            expect(await AddonPrivateFilesUploads.getAll()).toEqual([]);
+            expect(move).toHaveBeenCalledTimes(hasArrived ? 1 : 2);
+        },
+    );
+
     it('are still there when the app ended as they were added', async () => {
         await CoreFile.writeFile(`${CoreFile.getUnsentFolder(pool.siteId)}/private-files/7/d.mp3`, 'sound');
         const [row, ...others] = await new AddonPrivateFilesUploadsProvider().getAll();
