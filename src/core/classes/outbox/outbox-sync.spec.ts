@@ -60,6 +60,7 @@ describe('work that waits to be sent', () => {
     let sendPost: (post: Post) => Promise<void>;
     let sendVote: (vote: Vote) => Promise<void>;
     let removedFiles: number[];
+    let renewed: string[];
 
     const posts: Outbox<Post> = {
         table: 'posts',
@@ -68,6 +69,7 @@ describe('work that waits to be sent', () => {
         send: post => sendPost(post),
         isOnSite: async ({ content }) => site.includes(content),
         removeFiles: async ({ created }) => void removedFiles.push(created),
+        renew: async ({ content }) => void renewed.push(content),
     };
     const votes: Outbox<Vote> = {
         table: 'votes',
@@ -117,7 +119,7 @@ describe('work that waits to be sent', () => {
         // Nobody waits long for a site that was silent a moment ago.
         const account = await CoreSites.getSite(siteId);
         await vi.waitFor(async () => expect(await account.isThere(1_000)).toBe(true));
-        [site, removedFiles, events] = [[], [], []];
+        [site, removedFiles, renewed, events] = [[], [], [], []];
         sendPost = async ({ content }) => void site.push(content);
         sendVote = async ({ area, value }) => void site.push(`${area}: ${value}`);
         await Promise.all(['posts', 'votes', 'sync', 'refused_work'].map(table => db.deleteRecords(table)));
@@ -784,6 +786,16 @@ describe('work that waits to be sent', () => {
             expect(site).toEqual(['new']);
             expect(await getRefused()).toEqual([]);
         });
+    });
+
+    test('What the site has taken while nobody waited is read again, and nothing else', async () => {
+        await sync.deliver(posts, await write('At once', 1));
+        await write('Later', 2);
+        await write('Refused', 3);
+        sendPost = async ({ content }) => (content === 'Refused' ? refuse() : undefined);
+        await sync.syncItem(5);
+
+        expect(renewed).toEqual(['Later']);
     });
 
     test('While an item is edited, only what the person has just handed over is sent', async () => {

@@ -17,6 +17,7 @@ import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
 import type { CoreSite } from '../site/site';
+import { ReadingStrategy } from '../site/types';
 import { Delivery } from './delivery';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
 import {
@@ -54,6 +55,9 @@ interface WaitingRow<Result extends SyncResult> {
     outbox: Outbox<object, Result>;
     row: object;
     item: OutboxItem;
+
+    /** The site has it, under an id if it has given one. */
+    sent?: { newId?: number };
 }
 
 /**
@@ -282,6 +286,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isAttended)) {
                 this.tellChange(item, result, siteId);
             }
+            this.renew(settled, siteId);
             void ignoreErrors(CoreRefusedWork.tell(siteId));
         }
         if (failure) {
@@ -289,6 +294,18 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
 
         return result;
+    }
+
+    /** Who still waits for a row reads it himself. */
+    private renew(settled: WaitingRow<Result>[], siteId: string): void {
+        const options = { readingStrategy: ReadingStrategy.RENEW, siteId };
+
+        for (const waiting of settled) {
+            const { outbox, row, sent } = waiting;
+            if (sent && !this.findDelivery(waiting, siteId)?.isAttended) {
+                void ignoreErrors(outbox.renew?.(row, options, sent.newId));
+            }
+        }
     }
 
     /** Resolves with whether anything is different now. Rejects when the row has to wait. */
@@ -341,6 +358,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (!refusal) {
             await ignoreErrors(outbox.whenSent?.(row, siteId, outcome?.newId));
             delivery?.accept(outcome ?? undefined);
+            waiting.sent = { newId: outcome?.newId };
         } else if (isBackInForm) {
             // Nothing but the form has it now: it must not wait there for others that are still being sent.
             delivery?.end();

@@ -1,3 +1,4 @@
+import type { ReadingStrategy } from '../site/types';
 import { CoreError } from '../errors/error';
 
 /** Where work waits to be sent. */
@@ -63,6 +64,11 @@ export interface SyncResult {
     newId?: number;
 }
 
+export interface RenewOptions {
+    readingStrategy: ReadingStrategy;
+    siteId: string;
+}
+
 /**
  * One kind of work that waits in a table, and all that is special about it: what it belongs to, how it is sent, and how to
  * see whether it arrived. `CoreOutboxSyncProvider` does the rest.
@@ -121,6 +127,13 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * record.
      */
     whenSent?(row: Row, siteId: string, newId?: number): Promise<void>;
+
+    /**
+     * Reads again what shows the row, after it was sent while nobody waited: people look for it without a connection, too.
+     *
+     * @param options Have only that read which the device has already.
+     */
+    renew?(row: Row, options: RenewOptions, newId?: number): Promise<unknown>;
 
     /** Nobody misses a row that the site refuses, such as a tick. Others stay until the user sends them again or deletes them. */
     isTrivial?: boolean;

@@ -90,6 +90,7 @@ describe('requests of a site', () => {
         { strategy: ReadingStrategy.ONLY_NETWORK, fresh: [2], expired: [2], none: [1] },
         { strategy: ReadingStrategy.PREFER_NETWORK, fresh: [2], expired: [2], none: [1] },
         { strategy: ReadingStrategy.STALE_WHILE_REVALIDATE, fresh: [1], expired: [1, 2], none: [1] },
+        { strategy: ReadingStrategy.RENEW, fresh: [1], expired: [2], none: 'fails' },
         { strategy: undefined, fresh: [1], expired: [2], none: [1] },
     ])('follow the reading strategy $strategy', async ({ strategy, fresh, expired, none }) => {
         const preSets = { cacheKey, ...CoreSites.getReadingStrategyPreSets(strategy) };
@@ -114,6 +115,16 @@ describe('requests of a site', () => {
             }
             expect(await read()).toEqual(result);
         }
+    });
+
+    it('leave what they renew with the activity that it belongs to', async () => {
+        const owner = { component: `Test ${test}`, componentId: 5 };
+        await get(owner);
+        await site.invalidateWsCacheForKey(cacheKey);
+        expect((await get(using(ReadingStrategy.RENEW))).count).toBe(2);
+
+        await site.deleteComponentFromCache(owner.component, owner.componentId);
+        await expect(get(using(ReadingStrategy.ONLY_CACHE))).rejects.toThrow();
     });
 
     it('give those who join a background update the stored answer too', async () => {

@@ -40,6 +40,7 @@ interface StoredAnswer {
     isFresh: boolean;
     /** Whether the data has changed on the site since, or is why something failed. */
     isWrong: boolean;
+    owner: Pick<WSPreSets, 'component' | 'componentId'>;
 }
 
 /** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
@@ -135,8 +136,12 @@ export class SiteRequests {
 
             return;
         }
-        if (preSets.forceOffline) {
+        if (preSets.forceOffline || (preSets.mustBeStored && !stored)) {
             throw new CoreError(Translate.instant('core.errorloadingcontent'));
+        }
+        if (preSets.mustBeStored) {
+            // Who renews it may not know where it belongs.
+            request.preSets = { ...preSets, ...stored?.owner };
         }
 
         const call = this.silence.watch(askSite(method, data, preSets));
@@ -252,6 +257,7 @@ export class SiteRequests {
             answer,
             isFresh: !isWrong && age <= this.site.getExpirationDelay(updateFrequency),
             isWrong,
+            owner: { component: row.component ?? undefined, componentId: row.componentId ?? undefined },
         };
     }
 
@@ -292,7 +298,11 @@ export class SiteRequests {
         return this.ongoingRequests
             .get(cacheId)
             ?.findLast(
-                request => !request.isOutdated && !request.isInvalid && acceptsSameAnswers(request.preSets, preSets),
+                request =>
+                    !request.isOutdated &&
+                    !request.isInvalid &&
+                    (preSets.mustBeStored || !request.preSets.mustBeStored) &&
+                    acceptsSameAnswers(request.preSets, preSets),
             );
     }
 

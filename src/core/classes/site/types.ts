@@ -15,6 +15,8 @@ export interface WSPreSets {
     omitExpires?: boolean;
     /** Never ask the site. */
     forceOffline?: boolean;
+    /** Ask the site only where an answer of any age is stored: to bring it up to date. */
+    mustBeStored?: boolean;
     /** Give a stored answer of any age at once and, when it has expired, the site's answer after it. */
     updateInBackground?: boolean;
     /** Send the call at once, by itself. */
@@ -69,6 +71,8 @@ export enum ReadingStrategy {
     PREFER_NETWORK,
     /** A stored answer at once and, when it has expired, the site's after it. */
     STALE_WHILE_REVALIDATE,
+    /** What is stored, brought up to date. Where nothing is, the site isn't asked. */
+    RENEW,
 }
 
 /** What the site tells about itself and about the signed-in user. */

@@ -12,6 +12,8 @@ export function getReadingStrategyPreSets(strategy?: ReadingStrategy): WSPreSets
             return { getFromCache: false };
         case ReadingStrategy.STALE_WHILE_REVALIDATE:
             return { updateInBackground: true, getFromCache: true, saveToCache: true };
+        case ReadingStrategy.RENEW:
+            return { mustBeStored: true };
         default:
             return {};
     }

@@ -39,6 +39,14 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         return (answer.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, answer));
     },
 
+    whenSent: ({ choiceid }, siteId) => AddonModChoice.invalidateAnswers(choiceid, siteId),
+
+    renew: ({ choiceid }, options) =>
+        Promise.allSettled([
+            AddonModChoice.getOptions(choiceid, options),
+            AddonModChoice.getResults(choiceid, options),
+        ]),
+
     /** An answer that was given elsewhere since. The device's clock may be wrong: what it has seen already isn't newer. */
     async findNewer({ choiceid, courseid, timecreated }, siteId) {
         const stored = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };

@@ -201,6 +201,26 @@ describe('an answer to a choice', () => {
         expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
     });
 
+    test.each([{ isReceiptLost: false }, { isReceiptLost: true }])(
+        'Sent in the background, it is there without a connection; receipt lost: $isReceiptLost',
+        async ({ isReceiptLost }) => {
+            await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+            await answerOffline(FRIDAY);
+            if (isReceiptLost) {
+                interfere(request => void server.answer(request));
+                await expect(AddonModChoiceSync.syncSite(siteId, true)).rejects.toThrow();
+            }
+            await AddonModChoiceSync.syncSite(siteId, true);
+
+            await vi.waitFor(async () => {
+                const options = await AddonModChoice.getOptions(CHOICE, {
+                    readingStrategy: ReadingStrategy.ONLY_CACHE,
+                });
+                expect(options.filter(({ checked }) => checked)).toMatchObject([{ id: FRIDAY }]);
+            });
+        },
+    );
+
     test('Taken back before the site ever had it, it is gone without a word', async () => {
         await answerOffline(FRIDAY);
         expect(await AddonModChoice.deleteResponses(CHOICE, 'Which day?', COURSE)).toBe(false);

@@ -125,7 +125,6 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
             { choiceid: choiceId, responses },
             { typeExpected: 'record' },
         );
-        await this.invalidateAnswers(choiceId, site.getId());
     }
 
     /** Takes answers away: all of the user's when none is named. Returns like `submitResponse`. */
@@ -147,7 +146,6 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         });
 
         CoreWS.throwOnFailedStatus(answer, 'Cannot delete responses.');
-        await this.invalidateAnswers(choiceId, site.getId());
     }
 
     invalidateOptions(choiceId: number, siteId?: string): Promise<void> {
@@ -162,7 +160,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return this.invalidateAnswers(id, siteId);
     }
 
-    private async invalidateAnswers(choiceId: number, siteId: string): Promise<void> {
+    async invalidateAnswers(choiceId: number, siteId?: string): Promise<void> {
         await Promise.allSettled([this.invalidateOptions(choiceId, siteId), this.invalidateResults(choiceId, siteId)]);
     }
 }

@@ -152,6 +152,22 @@ describe('What people do with entries', () => {
         }
     });
 
+    test('What was sent in the background is there without a connection: entries that are new, and changes', async () => {
+        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE };
+        await AddonModData.getEntries(DATABASE.id);
+        await AddonModData.getEntry(DATABASE.id, HERON);
+        await offline(() => save(HERON, 'Grey heron'));
+        await offline(() => save(-1, 'Bittern'));
+        await sync();
+
+        await vi.waitFor(async () => {
+            const listed = (await AddonModData.getEntries(DATABASE.id, options)).entries;
+            expect(listed.map(({ contents }) => contents[1].content)).toEqual(['Grey heron', 'Bittern']);
+            const { entry } = await AddonModData.getEntry(DATABASE.id, HERON, options);
+            expect(entry.contents[1].content).toBe('Grey heron');
+        });
+    });
+
     test('An approval that waits beside a change leaves the new photo alone', async () => {
         await offline(() => save(HERON, 'Heron', 'wings'));
         await offline(() => AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId));

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
+import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, hasSameWords, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
@@ -156,6 +157,16 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             },
             siteId,
         );
+    },
+
+    /** Where the device has lists only, they hold the entry as well. */
+    async renew({ dataid, entryid, groupid }, options) {
+        await Promise.allSettled([
+            ...[...new Set([0, groupid])].map(groupId =>
+                renewPages(page => AddonModData.getEntries(dataid, { ...options, groupId, page })),
+            ),
+            AddonModData.getEntry(dataid, entryid, options),
+        ]);
     },
 };
 

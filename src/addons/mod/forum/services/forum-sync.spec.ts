@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -291,5 +292,30 @@ describe('What people write in forums', () => {
             'new/0',
             ...Array.from({ length: 25 }, (_, index) => String(index + 1)),
         ]);
+    });
+
+    test('What was sent in the background can be read without a connection, in a forum that was seen before', async () => {
+        const forumid = FORUM + 2;
+        const list = vi.fn(({ page }: Record<string, string>) => ({
+            discussions: page === '0' ? sent.map((_, index) => ({ discussion: index + 1, userid: ME })) : [],
+        }));
+        server.functions['mod_forum_get_forum_discussions_paginated'] = list;
+        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE };
+        const readStored = async (discussion: number): Promise<string[]> =>
+            (await AddonModForum.getDiscussionPosts(discussion, options)).posts.map(({ message }) => message);
+
+        await AddonModForum.getDiscussions(forumid);
+        await offline(() => AddonModForum.addNewDiscussion({ ...common, forumid, message: 'Hi', options: {} }, [0]));
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(forumid));
+        await vi.waitFor(async () => {
+            const [{ discussion }] = (await AddonModForum.getDiscussions(forumid, options)).discussions;
+            expect(await readStored(discussion)).toEqual(['<p>Hi</p>']);
+        });
+        expect(list).toHaveBeenCalledTimes(2);
+
+        await AddonModForum.getDiscussionPosts(DISCUSSION);
+        await offline(() => reply('Bye'));
+        await syncReplies();
+        await vi.waitFor(async () => expect(await readStored(DISCUSSION)).toContain('<p>Bye</p>'));
     });
 });

@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
@@ -80,6 +81,17 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     },
 
     takeBack: (_row, siteId, id) => takeBack(id, isFirst, siteId),
+
+    async renew({ forumid, groupid }, options, newId) {
+        const { value: sortOrder } = await AddonModForum.getSelectedSortOrder();
+
+        await Promise.all([
+            ...[...new Set([0, Math.max(groupid, 0)])].map(groupId =>
+                renewPages(page => AddonModForum.getDiscussions(forumid, { ...options, groupId, page, sortOrder })),
+            ),
+            newId && AddonModForum.getDiscussionPosts(newId, { siteId: options.siteId }),
+        ]);
+    },
 };
 
 export const REPLIES: Outbox<ForumOfflineReplyRow> = {
@@ -130,6 +142,7 @@ export const REPLIES: Outbox<ForumOfflineReplyRow> = {
     change: (row, siteId, id) => changePost(row, { id, ...row }, siteId),
     whenSent: ({ forumid }, siteId) => AddonModForum.invalidateDiscussionsList(forumid, siteId),
     takeBack: ({ discussionid }, siteId, id) => takeBack(discussionid, post => post.id === id, siteId),
+    renew: ({ discussionid }, options) => AddonModForum.getDiscussionPosts(discussionid, options),
 };
 
 /** Sends what people have written in forums. */

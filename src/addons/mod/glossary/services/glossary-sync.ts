@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
@@ -105,6 +106,19 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         await ignoreErrors(AddonModGlossary.invalidateLists(glossaryId, siteId));
         CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId, timecreated }, siteId);
     },
+
+    renew: ({ glossaryid }, options) =>
+        renewPages(page => {
+            const place = { ...options, from: page * AddonModGlossaryProvider.LIMIT_ENTRIES };
+
+            return Promise.allSettled([
+                AddonModGlossary.getEntriesByLetter(glossaryid, place),
+                AddonModGlossary.getEntriesByCategory(glossaryid, place),
+                AddonModGlossary.getEntriesByAuthor(glossaryid, place),
+                AddonModGlossary.getEntriesByDate(glossaryid, 'CREATION', place),
+                AddonModGlossary.getEntriesByDate(glossaryid, 'UPDATE', place),
+            ]);
+        }),
 
     removeFiles: (row, siteId) => AddonModGlossaryOffline.removeFiles(row, siteId),
 };

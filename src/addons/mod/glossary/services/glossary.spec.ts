@@ -1,10 +1,12 @@
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
+import { offline } from '../../../../testing/unit/offline';
 import { AddonModGlossaryEntriesSource, isOfflineEntry } from '../classes/entries-source';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/glossary';
 import { GLOSSARY_ENTRY_ADDED, type GlossaryEntryChange } from './events';
@@ -104,6 +106,19 @@ describe('Glossaries', () => {
             await source.load();
         }
         expect(source.getItems()).toEqual(before);
+    });
+
+    it('have what was sent in the background also without a connection', async () => {
+        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE, from: 50 };
+        await AddonModGlossary.fetchAllEntries(page => AddonModGlossary.getEntriesByLetter(GLOSSARY, page));
+        await offline(() => AddonModGlossary.addEntry(write('Zander')));
+        await AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY));
+
+        await vi.waitFor(async () =>
+            expect((await AddonModGlossary.getEntriesByLetter(GLOSSARY, options)).entries.at(-1)).toMatchObject({
+                concept: 'Zander',
+            }),
+        );
     });
 
     it('keep an entry on the device until the site has named it', async () => {

@@ -39,6 +39,7 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
 
     /** A survey takes one set of answers. */
     isOnSite: ({ surveyid, courseid }, siteId) => isAnswered(courseid, surveyid, siteId),
+    renew: ({ surveyid, courseid }, options) => AddonModSurvey.getSurveyById(courseid, surveyid, options),
 };
 
 /** Sends the answers to surveys. */

@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
@@ -67,7 +68,11 @@ describe('the answers to a survey', () => {
         await AddonModSurveySync.syncSurvey(SURVEY);
         expect(countSent()).toBe(1);
         expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
-        expect((await AddonModSurvey.getSurvey(COURSE, 50)).surveydone).toBe(true);
+        // Also without a connection.
+        const readingStrategy = ReadingStrategy.ONLY_CACHE;
+        await vi.waitFor(async () =>
+            expect((await AddonModSurvey.getSurvey(COURSE, 50, { readingStrategy })).surveydone).toBe(true),
+        );
     });
 
     test('stay for the form when the site says no, with the words for people', async () => {

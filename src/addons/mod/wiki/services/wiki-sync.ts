@@ -72,6 +72,16 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
             siteId,
         );
     },
+
+    async renew({ wikiid, groupid: groupId, userid: userId }, options, pageId) {
+        // The site may just have made its part of the wiki.
+        await AddonModWiki.getSubwikis(wikiid, options);
+        const { siteId } = options;
+        await Promise.all([
+            AddonModWiki.getSubwikiPages(wikiid, { groupId, userId, siteId }),
+            pageId && AddonModWiki.getPageContents(pageId, { siteId }),
+        ]);
+    },
 };
 
 /** Sends the pages that people have written in wikis. */

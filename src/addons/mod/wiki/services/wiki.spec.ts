@@ -1,7 +1,9 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSync } from '@core/services/sync';
 import { useAccounts } from '../../../../testing/unit/account';
+import { offline } from '../../../../testing/unit/offline';
 import { WIKI_COMPONENT } from '../component';
 import { OFFLINE_SITE_SCHEMA } from './database/wiki';
 import { getLinkParams } from './handlers/links';
@@ -80,6 +82,29 @@ describe('Wikis', () => {
         expect(await AddonModWiki.findPage(key, 'Questions & answers')).toMatchObject({ id: 7 });
         // The part was opened before the site had made it.
         expect(await AddonModWiki.findPage({ wikiId: WIKI }, 'Questions & answers')).toMatchObject({ id: 7 });
+    });
+
+    it('have a page that was sent in the background also without a connection', async () => {
+        Object.assign(server.functions, {
+            mod_wiki_get_subwikis: () => ({ subwikis: [{ id: 12, wikiid: WIKI, groupid: '0', userid: 0 }] }),
+            mod_wiki_get_subwiki_pages: () => ({ pages: titles.map((title, index) => ({ id: index + 1, title })) }),
+            mod_wiki_get_page_contents: ({ pageid }: Record<string, string>) => ({
+                page: { id: Number(pageid), title: titles[Number(pageid) - 1] },
+            }),
+        });
+        const siteId = (await signIn()).getId();
+        const key = { subwikiId: 12, wikiId: WIKI };
+        await AddonModWiki.findPage(key, 'Birds');
+        await offline(() => AddonModWiki.newPage('Fen', '<p>Wet.</p>', key));
+        await AddonModWikiSync.syncSite(siteId, true);
+
+        await vi.waitFor(async () => {
+            const page = await AddonModWiki.findPage(key, 'Fen', siteId, ReadingStrategy.ONLY_CACHE);
+            const contents = AddonModWiki.getPageContents(page?.id ?? 0, {
+                readingStrategy: ReadingStrategy.ONLY_CACHE,
+            });
+            expect(await contents).toMatchObject({ title: 'Fen' });
+        });
     });
 
     it('take no answer without an id for a saved page', async () => {
