@@ -2,6 +2,8 @@ import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@an
 import { FormControl } from '@angular/forms';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { storeWork } from '@core/classes/outbox/store-work';
+import { CoreConstants } from '@core/constants';
+import { CoreConfig } from '@core/services/config';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -314,6 +316,25 @@ describe('Drafts', () => {
         const { control, element } = await opening;
         await vi.waitFor(() => expect(element.textContent).toContain('is back'));
         expect(control.value).toBe('<p>even newer words, new old</p>');
+    });
+
+    it('come before the first letters also where people write HTML, who go on in the same field', async () => {
+        const { type, close } = await open();
+        await type('old ');
+        close();
+        await CoreConfig.set(CoreConstants.SETTINGS_RICH_TEXT_EDITOR, 0);
+
+        const opening = open();
+        const area = document.querySelector<HTMLElement>('[role="textbox"]')!;
+        area.focus();
+        for (const key of '<i>new') {
+            area.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+        }
+        const { control } = await opening;
+        document.execCommand('insertText', false, '</i>');
+        await CoreConfig.delete(CoreConstants.SETTINGS_RICH_TEXT_EDITOR);
+
+        expect(control.value).toMatch(/^<p>old.*<\/p><i>new<\/i>$/);
     });
 
     it('ask nothing when the page gives the same words, which the site has refused', async () => {

@@ -148,7 +148,6 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             return;
         }
 
-        this.rteEnabled = isRich;
         // What it listens to would have the whole app look for changes.
         const editor = this.zone.runOutsideAngular(() => new AreaEditor(this.editor.nativeElement));
         editor.getRoot().contentEditable = 'false';
@@ -166,12 +165,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         await this.restoreDraft();
         this.isReady = true;
         if (!this.isDestroyed) {
-            this.changeDetector.detectChanges();
-            // Whoever has tapped there already finds the caret.
-            editor.fireEvent('focus');
-            if (this.earlyText && this.isEditable) {
-                editor.insertPlainText(this.earlyText, false);
-            }
+            this.beginWriting(editor, isRich);
         }
         this.setReady();
     }
@@ -347,6 +341,32 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         }
         // A space would scroll the page.
         this.stopBubble(event);
+    }
+
+    /** Whoever has tapped into the field already goes on writing there. */
+    private beginWriting(editor: AreaEditor, isRich: boolean): void {
+        const { earlyText } = this;
+        const area = this.editor.nativeElement;
+        const textarea = this.textarea.nativeElement;
+        const hasFocus = area === document.activeElement;
+
+        this.rteEnabled = isRich;
+        this.changeDetector.detectChanges();
+        if (isRich) {
+            editor.fireEvent('focus');
+        } else if (hasFocus) {
+            textarea.focus();
+        }
+        if (!earlyText || !this.isEditable) {
+            return;
+        }
+
+        if (isRich) {
+            editor.insertPlainText(earlyText, false);
+        } else {
+            textarea.value += earlyText;
+            this.onChange();
+        }
     }
 
     private showPictures(): void {
