@@ -109,7 +109,7 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     expect(getSubmission().text).toBe('<p>Vom Laptop, und im Zug geschrieben.</p>');
 });
 
-test('Who writes against the clock goes on when the connection is lost, also after a restart', async ({
+test('Who writes against the clock goes on when the connection is lost, also after a restart and in another tab', async ({
     app,
     site,
 }) => {
@@ -126,12 +126,19 @@ test('Who writes against the clock goes on when the connection is lost, also aft
     await page.getByRole('button', { name: 'Save' }).last().click();
     await expect(page.getByText('Am Samstag war Markt.')).toBeVisible();
 
+    // What was saved is handed in, although more was begun.
+    await page.getByRole('button', { name: 'Edit your submission' }).click();
+    await text.fill('Am Samstag war Markt, und');
+    await page.setViewportSize({ width: 1024, height: 768 });
+    await page.getByRole('tab', { name: 'My courses' }).click();
     await app.setOffline(false);
     await expect
         .poll(() => site.rows(submissions).first({ assignment: TEN_MINUTES, user: STUDENT_ID })?.text, {
             timeout: 60_000,
         })
         .toBe('<p>Am Samstag war Markt.</p>');
+    await page.getByRole('tab', { name: 'Home' }).click();
+    await expect(text).toHaveText('Am Samstag war Markt, und');
 });
 
 test('Who has to sign in again while writing homework finds everything there afterwards', async ({ app, site }) => {

@@ -13,8 +13,8 @@ export class CoreSyncProvider {
     /** Emits when nothing keeps an item any more. */
     readonly released = new Subject<void>();
 
-    /** Operations in progress, by site and item. */
-    private readonly blocks = new Map<string, Map<string, Set<string>>>();
+    /** Operations in progress, by site and item, and whether each keeps the item at the moment. */
+    private readonly blocks = new Map<string, Map<string, Map<string, () => boolean>>>();
 
     /** Tells those apart that hold an item at the same time. */
     private lastHold = 0;
@@ -25,33 +25,52 @@ export class CoreSyncProvider {
     }
 
     /** Keeps the item from being synchronised until the operation is unblocked again. */
-    blockOperation(component: string, id: number | string, operation = DEFAULT_OPERATION, siteId?: string): void {
+    blockOperation(
+        component: string,
+        id: number | string,
+        operation = DEFAULT_OPERATION,
+        siteId?: string,
+        isBusy: () => boolean = () => true,
+    ): void {
         const site = siteId || CoreSites.getCurrentSiteId();
         const item = getItemKey(component, id);
-        const items = this.blocks.get(site) ?? new Map<string, Set<string>>();
-        const operations = items.get(item) ?? new Set();
+        const items = this.blocks.get(site) ?? new Map<string, Map<string, () => boolean>>();
+        const operations = items.get(item) ?? new Map<string, () => boolean>();
 
-        this.blocks.set(site, items.set(item, operations.add(operation)));
+        this.blocks.set(site, items.set(item, operations.set(operation, isBusy)));
     }
 
     /**
      * The same until the result is called. Others may hold the item, too: a page can be open in two tabs of the menu, and the one
      * that is closed first lets nothing go that is still being changed in the other.
+     *
+     * @param isBusy Whether somebody is changing the item. As long as they aren't, what waits is sent.
      */
-    hold(component: string, id: number | string, siteId = CoreSites.getCurrentSiteId()): () => void {
+    hold(
+        component: string,
+        id: number | string,
+        siteId = CoreSites.getCurrentSiteId(),
+        isBusy?: () => boolean,
+    ): () => void {
         const operation = `hold${++this.lastHold}`;
-        this.blockOperation(component, id, operation, siteId);
+        this.blockOperation(component, id, operation, siteId, isBusy);
 
         return () => this.unblockOperation(component, id, operation, siteId);
     }
 
     /** The same until the page is left, also when that happens before it has loaded, or the result is called. */
-    blockWhileOpen(page: DestroyRef, component: string, id: number | string, siteId?: string): () => void {
+    blockWhileOpen(
+        page: DestroyRef,
+        component: string,
+        id: number | string,
+        siteId?: string,
+        isBusy?: () => boolean,
+    ): () => void {
         if (page.destroyed) {
             return () => undefined;
         }
 
-        const release = this.hold(component, id, siteId);
+        const release = this.hold(component, id, siteId, isBusy);
         page.onDestroy(release);
 
         return release;
@@ -66,7 +85,7 @@ export class CoreSyncProvider {
     }
 
     isBlocked(component: string, id: number | string, siteId?: string): boolean {
-        return !!this.getOperations(component, id, siteId)?.size;
+        return [...(this.getOperations(component, id, siteId)?.values() ?? [])].some(isBusy => isBusy());
     }
 
     /** Rejects when nothing is known of the item. */
@@ -109,7 +128,11 @@ export class CoreSyncProvider {
         );
     }
 
-    private getOperations(component: string, id: number | string, siteId?: string): Set<string> | undefined {
+    private getOperations(
+        component: string,
+        id: number | string,
+        siteId?: string,
+    ): Map<string, () => boolean> | undefined {
         return this.blocks.get(siteId || CoreSites.getCurrentSiteId())?.get(getItemKey(component, id));
     }
 }

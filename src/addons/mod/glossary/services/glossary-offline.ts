@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
@@ -103,15 +104,7 @@ export class AddonModGlossaryOfflineProvider {
 
     /** The files of a form whose entry was stored again. Under another word, those that had been stored before are elsewhere. */
     async followFiles(files: FileItem[], row: GlossaryOfflineRow, siteId?: string): Promise<FileItem[]> {
-        const stored = await this.getFiles(row, siteId);
-        const wasStored = (file: FileItem): boolean => 'fullPath' in file && file.fullPath.includes(`/${FOLDER}/`);
-
-        return files.map(
-            file =>
-                (wasStored(file) &&
-                    stored.find(other => 'name' in other && 'name' in file && other.name === file.name)) ||
-                file,
-        );
+        return followFiles(files, FOLDER, await this.getFiles(row, siteId));
     }
 
     async removeFiles(row: GlossaryOfflineRow, siteId?: string): Promise<void> {

@@ -15,7 +15,7 @@ export interface Beginning<Values> {
 
 /**
  * What somebody enters into a form. It is on the device within a second, and back in the form when the app was closed. As long
- * as the form is open, what waits of the same thing isn't sent.
+ * as the form is being changed, what waits of the same thing isn't sent.
  */
 export class FormDraft<Values extends object> {
     values!: Values;
@@ -26,10 +26,18 @@ export class FormDraft<Values extends object> {
     private readonly draft: TextDraft;
     private readonly siteId = CoreSites.getCurrentSiteId();
 
-    /** @param blockId Under which the outbox knows the thing. */
-    constructor(cmId: number, blockId: string) {
+    /**
+     * @param blockId Under which the outbox knows the thing.
+     * @param hasOtherFiles Whether the form's files have changed, which it keeps itself.
+     */
+    constructor(cmId: number, blockId: string, hasOtherFiles?: () => boolean) {
         this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
-        this.release = CoreSync.hold(WORKSHOP_COMPONENT, blockId, this.siteId);
+        this.release = CoreSync.hold(
+            WORKSHOP_COMPONENT,
+            blockId,
+            this.siteId,
+            () => !this.beginning || this.hasChanged() || !!hasOtherFiles?.(),
+        );
     }
 
     get version(): string {

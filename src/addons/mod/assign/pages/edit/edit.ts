@@ -29,7 +29,7 @@ import { AddonModAssignTaskComponent } from '../../components/task/task';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline } from '../../services/assign-offline';
-import { AddonModAssignSync } from '../../services/assign-sync';
+import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { findNewerSubmission } from '../../services/outboxes';
 import type {
     AssignInputData,
@@ -100,6 +100,10 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private forceLeave = false;
     private isDestroyed = false;
     private isTouched = false;
+    private isShown = true;
+
+    /** Whether the submission isn't any more what the form was made of. */
+    private isOutdated = false;
 
     /** Without drafts, saving is submitting. */
     protected get needsStatement(): boolean {
@@ -120,12 +124,38 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
+        const follow = (assignId?: number): void => {
+            this.isOutdated ||= assignId === this.assign?.id;
+            if (this.isShown && !this.isTouched) {
+                void this.renew();
+            }
+        };
+        const observers = [
+            CoreEvents.on(AddonModAssignSyncProvider.AUTO_SYNCED, ({ assignId }) => follow(assignId), this.siteId),
+            CoreEvents.on(
+                AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
+                ({ assignmentId }) => follow(assignmentId),
+                this.siteId,
+            ),
+        ];
+        this.destroyRef.onDestroy(() => observers.forEach(observer => observer.off()));
         await this.load();
     }
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         void this.timeUpToast?.dismiss();
+    }
+
+    ionViewWillEnter(): void {
+        this.isShown = true;
+        void this.renew();
+    }
+
+    /** Whoever goes to another tab of the menu counts on it that what they have saved is handed in. */
+    ionViewDidLeave(): void {
+        this.isShown = false;
+        CoreSync.released.next();
     }
 
     async canLeave(): Promise<true> {
@@ -153,7 +183,13 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             if (this.isDestroyed) {
                 return;
             }
-            this.release ??= CoreSync.blockWhileOpen(this.destroyRef, this.component, assign.id, this.siteId);
+            this.release ??= CoreSync.blockWhileOpen(
+                this.destroyRef,
+                this.component,
+                assign.id,
+                this.siteId,
+                () => !this.loaded || (this.isTouched && this.isShown),
+            );
             this.assign = assign;
             this.title = assign.name ?? this.title;
 
@@ -188,6 +224,15 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
         } finally {
             this.loaded = true;
+        }
+    }
+
+    /** Makes the form anew of what the site has by now. The fields bring back what was typed. */
+    private async renew(): Promise<void> {
+        if (this.isOutdated && this.loaded && !this.forceLeave) {
+            this.isOutdated = false;
+            this.userSubmission = undefined;
+            await this.load();
         }
     }
 

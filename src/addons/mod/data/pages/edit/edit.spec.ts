@@ -1,5 +1,7 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -7,7 +9,7 @@ import { openFiles } from '../../../../../testing/unit/files';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModDataModule } from '../../data.feature';
 import { AddonModDataOffline } from '../../services/data-offline';
-import { AddonModDataSync } from '../../services/data-sync';
+import { AddonModDataSync, DATA_ACTIONS } from '../../services/data-sync';
 import { AddonModDataEditPage } from './edit';
 
 @Component({ template: '' })
@@ -20,9 +22,11 @@ describe('The form of an entry', () => {
     const { app, server, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
         { provide: LOAD_FEATURES, useValue: async () => [AddonModDataModule] },
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
     ]);
 
     const sent: number[] = [];
+    const changes: object[] = [];
 
     const store = async (groupid: number): Promise<number> => {
         const row = { dataid: DATABASE.id, courseid: DATABASE.course, entryid: -groupid, action: 'add' } as const;
@@ -46,6 +50,14 @@ describe('The form of an entry', () => {
                 newentryid: sent.push(Number(groupid)),
                 fieldnotifications: [],
             }),
+            mod_data_get_entry: ({ entryid }: Record<string, string>) => ({
+                entry: { id: Number(entryid), dataid: DATABASE.id, timemodified: 100, contents: [] },
+            }),
+            mod_data_update_entry: ({ entryid, 'data[0][value]': name }: Record<string, string>) => {
+                changes.push({ entryid, name });
+
+                return { updated: true };
+            },
             core_group_get_activity_groupmode: () => ({ groupmode: 1 }),
             core_group_get_activity_allowed_groups: () => ({
                 groups: [TUESDAY, THURSDAY].map(id => ({ id, name: String(id) })),
@@ -63,16 +75,31 @@ describe('The form of an entry', () => {
         page.destroy();
     });
 
-    test('holds back what it shows until it is closed, and no other entry', async () => {
-        await store(THURSDAY);
-        const page = await open(await store(TUESDAY));
+    test('holds back what is being changed until it is closed, and nothing that is only open', async () => {
+        const seen = await open(await store(THURSDAY));
+        const changed = await open(await store(TUESDAY));
+        changed.instance['form'][1].text = 'Otter';
 
         await AddonModDataSync.syncItem(DATABASE.id);
         expect(sent).toContain(THURSDAY);
         expect(sent).not.toContain(TUESDAY);
+        await vi.waitFor(() => expect(seen.instance.entryId).toBe(sent.length));
+        expect(seen.instance['hasChanged']()).toBe(false);
 
-        page.destroy();
+        changed.destroy();
         await AddonModDataSync.syncItem(DATABASE.id);
         expect(sent).toContain(TUESDAY);
+        seen.destroy();
+    });
+
+    test('changes the entry that was sent from another tab of the menu, and adds none', async () => {
+        const page = await open(await store(THURSDAY));
+        page.instance['form'][1].text = 'Otter';
+        const [row] = await AddonModDataOffline.getDatabaseEntries(DATABASE.id);
+        await AddonModDataSync.deliver(DATA_ACTIONS, row);
+
+        await page.instance['save']();
+        expect(changes).toEqual([{ entryid: String(sent.length), name: '"Otter"' }]);
+        page.destroy();
     });
 });

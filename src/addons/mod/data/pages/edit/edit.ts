@@ -11,6 +11,7 @@ import { makeWayBack } from '@core/components/split-view/way-back';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
@@ -30,11 +31,11 @@ import { getTagsNotice } from '../../components/search/search';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
 import { describeContents, getContents, getForm, getFormValues } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
-import { AddonModDataOffline } from '../../services/data-offline';
+import { AddonModDataOffline, getFilesFolder } from '../../services/data-offline';
 import { AddonModDataSync, findLanguages } from '../../services/data-sync';
 import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
-import { DATA_ENTRY_CHANGED } from '../../services/events';
+import { DATA_ENTRY_CHANGED, type DatabaseEntryChange } from '../../services/events';
 import { type FilledTemplate, TemplateFiller } from '../../services/templates';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
 
@@ -100,6 +101,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     private isFiltered = false;
     private draftId = '';
     private draft?: TextDraft;
+    private isSaving = false;
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
     private readonly route = inject(ActivatedRoute);
@@ -124,6 +126,13 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             void CoreDomUtils.showErrorModal(error);
             void CoreNavigator.back();
         }
+
+        const observer = CoreEvents.on(
+            DATA_ENTRY_CHANGED,
+            change => void ignoreErrors(this.followEntry(change)),
+            this.siteId,
+        );
+        this.destroyRef.onDestroy(() => observer.off());
     }
 
     ngOnDestroy(): void {
@@ -133,7 +142,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     async canLeave(): Promise<boolean> {
         if (!this.isSaved && this.database) {
-            if (this.describeForm() !== this.original) {
+            if (this.hasChanged()) {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
@@ -161,6 +170,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        this.isSaving = true;
         try {
             const entry = {
                 database,
@@ -194,6 +204,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
             }
         } finally {
+            this.isSaving = false;
             await modal.dismiss();
         }
     }
@@ -229,21 +240,43 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return rows.find(({ action }) => action === 'add' || action === 'edit');
     }
 
-    /** What waits is changed here: it isn't sent meanwhile. Resolves with the site's id if that has just happened. */
-    private async holdBack(dataId: number, entryId: number): Promise<number> {
-        let id = entryId;
-        const observer = CoreEvents.on(
-            DATA_ENTRY_CHANGED,
-            change => (id = change.offlineEntryId === entryId ? change.entryId : id),
-            this.siteId,
-        );
-
+    /** What waits isn't sent while it is changed here. Resolves with the site's id if that has just happened. */
+    private async holdBack(dataId: number, entryId: number): Promise<number | undefined> {
         const blockId = AddonModDataSync.getEntryBlockId(dataId, entryId);
-        CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, this.siteId);
+        const isBusy = (): boolean => this.loader.isWaiting || this.hasChanged();
+        CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, this.siteId, isBusy);
         await AddonModDataSync.waitForSync(dataId, this.siteId);
-        observer.off();
 
-        return id;
+        return this.entryId;
+    }
+
+    /** The entry was sent, or saved in another tab of the menu. Once the site has it, what is saved here changes that one. */
+    private async followEntry({ deleted, entryId, offlineEntryId }: DatabaseEntryChange): Promise<void> {
+        const { contents = {}, database, fields, form, siteId } = this;
+        if (deleted || this.isSaving || this.isSaved || (offlineEntryId ?? entryId) !== this.entryId) {
+            return;
+        }
+
+        const hasChanged = this.hasChanged();
+        this.entryId = entryId;
+        if (!database || !hasChanged) {
+            this.original = this.describeForm();
+            await this.loader.setOutdated();
+        } else if (offlineEntryId) {
+            this.stored = undefined;
+            this.known = { words: describeContents(fields, contents), time: 0 };
+
+            const { entry } = await AddonModData.getEntry(database.id, entryId, { siteId }, true);
+            const onSite = getForm(fields, entry.contents);
+            const folder = getFilesFolder({ dataid: database.id, entryid: offlineEntryId });
+            for (const { id } of fields) {
+                form[id].files = followFiles(form[id].files, folder, onSite[id].files);
+            }
+        }
+    }
+
+    private hasChanged(): boolean {
+        return !!this.database && this.describeForm() !== this.original;
     }
 
     private describeDraft(): string {

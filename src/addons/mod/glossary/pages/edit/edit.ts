@@ -14,6 +14,7 @@ import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { FileItem } from '@core/services/file-helper';
@@ -30,8 +31,9 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { OFFLINE_ENTRY_PREFIX } from '../../component';
 import type { GlossaryOfflineRow } from '../../services/database/glossary';
+import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED, type GlossaryEntryChange } from '../../services/events';
 import { AddonModGlossary, AddonModGlossaryProvider, getConcept } from '../../services/glossary';
-import { AddonModGlossaryOffline, type GlossaryEntryOptions } from '../../services/glossary-offline';
+import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from '../../services/glossary-offline';
 import { AddonModGlossarySync } from '../../services/glossary-sync';
 import type { GlossaryCategory, GlossaryEntry, GlossaryRecord } from '../../services/types';
 
@@ -81,6 +83,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     categories: GlossaryCategory[] = [];
     data = getEmptyForm();
 
+    /** Tells the drafts of different entries apart. */
+    protected editorId = '';
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
     protected readonly definitionControl = new FormControl<string | null>('');
     protected readonly sync = AddonModGlossarySync.instance;
@@ -92,6 +96,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     private slug = '';
     private originalData = getEmptyForm();
+    private isSaving = false;
     private saved = false;
     private draft?: TextDraft;
     private readonly route = inject(ActivatedRoute);
@@ -101,11 +106,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     protected get syncId(): string {
         return AddonModGlossarySync.getGlossarySyncId(this.glossary?.id ?? 0);
-    }
-
-    /** Tells the drafts of different entries apart. */
-    protected get editorId(): string {
-        return `glossary_definition_${this.slug || 'new'}`;
     }
 
     ngOnInit(): void {
@@ -119,6 +119,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             void CoreDomUtils.showErrorModal(error);
             void this.goBack();
         }
+
+        const follow = (change: GlossaryEntryChange): void => void ignoreErrors(this.followEntry(change));
+        const observers = [GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED].map(event =>
+            CoreEvents.on(event, follow, this.siteId),
+        );
+        this.destroyRef.onDestroy(() => observers.forEach(observer => observer.off()));
     }
 
     ngOnDestroy(): void {
@@ -162,6 +168,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             await this.confirmReplacing(this.entry);
         }
 
+        this.isSaving = true;
         await CoreDomUtils.tryWhileLoading(
             async () => {
                 const isOnSite = await (this.entry
@@ -180,6 +187,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             'addon.mod_glossary.cannoteditentry',
             'core.sending',
         );
+        this.isSaving = false;
     }
 
     private async add(glossary: GlossaryRecord): Promise<boolean> {
@@ -313,6 +321,32 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         );
     }
 
+    /** The entry was sent, or saved in another tab of the menu: what is saved here changes the one that the site has. */
+    private async followEntry({ entryId, timecreated }: GlossaryEntryChange): Promise<void> {
+        const { data, siteId, stored } = this;
+        const isOther = !stored || stored.timecreated !== timecreated || this.isSaving || this.saved;
+        if (isOther || (entryId && !(await AddonModGlossary.canUpdateEntries(siteId)))) {
+            return;
+        }
+        if (!this.isBusy()) {
+            this.slug = entryId ? String(entryId) : this.slug;
+            await this.loader.setOutdated();
+        } else if (entryId) {
+            const { entry } = await AddonModGlossary.getEntryToEdit(entryId, siteId);
+            const { attachments = [] } = entry;
+
+            this.entry = entry;
+            this.stored = undefined;
+            this.originalData.attachments = [...attachments];
+            data.attachments = followFiles(data.attachments, getFilesFolder(stored), attachments);
+        }
+    }
+
+    /** Whether something was typed or chosen that isn't saved. */
+    private isBusy(): boolean {
+        return this.loader.isWaiting || !!this.draft?.text || this.hasDataChanged();
+    }
+
     private async fetchData(): Promise<ShowContent> {
         const { courseId, cmId, siteId, slug } = this;
         const glossary = await AddonModGlossary.getGlossary(courseId, cmId);
@@ -331,16 +365,18 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             const timecreated = Number(slug.slice(OFFLINE_ENTRY_PREFIX.length));
             const blockId = AddonModGlossarySync.getEntryBlockId({ glossaryid: glossary.id, timecreated });
             // It isn't sent while somebody changes it.
-            CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, siteId);
+            CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, siteId, () => this.isBusy());
             await AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id), siteId);
             stored = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, timecreated, siteId);
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 
-        const draft = new TextDraft(['module', cmId, `${this.editorId}_form`, undefined], siteId);
+        const editorId = `glossary_definition_${slug || 'new'}`;
+        const draft = new TextDraft(['module', cmId, `${editorId}_form`, undefined], siteId);
         await draft.load();
 
         return () => {
+            this.editorId = editorId;
             this.glossary = glossary;
             this.categories = categories;
             this.entry = entry;

@@ -115,7 +115,8 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     ngOnInit(): void {
         this.loader.isPart = true;
         if (this.edit) {
-            this.draft = new FormDraft(this.workshop.coursemodule, getAssessmentBlockId(this.assessmentId));
+            const blockId = getAssessmentBlockId(this.assessmentId);
+            this.draft = new FormDraft(this.workshop.coursemodule, blockId, () => this.hasDataChanged());
         }
         void this.loader.load();
     }

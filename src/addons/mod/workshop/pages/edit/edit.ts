@@ -20,7 +20,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopSubmissionType } from '@core/site-protocol/workshop';
-import { CoreEvents } from '@core/singletons/events';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { FormDraft } from '../../classes/form-draft';
@@ -33,7 +33,7 @@ import { getVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
 import { AddonModWorkshopHelper, getTitle } from '../../services/workshop-helper';
 import { AddonModWorkshopOffline } from '../../services/workshop-offline';
-import { AddonModWorkshopSync } from '../../services/workshop-sync';
+import { AddonModWorkshopSync, WORKSHOP_AUTO_SYNCED } from '../../services/workshop-sync';
 
 interface SubmissionForm {
     title: string;
@@ -86,6 +86,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
     private originalFiles: FileItem[] = [];
     private saved = false;
+    private observer?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
@@ -107,6 +108,17 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         } catch (error) {
             this.loader.leave(error);
         }
+
+        this.observer = CoreEvents.on(
+            WORKSHOP_AUTO_SYNCED,
+            data => {
+                const { workshopId } = data as { workshopId: number };
+                if (workshopId === this.workshop?.id && !this.saved && !this.hasDataChanged()) {
+                    void this.loader.setOutdated();
+                }
+            },
+            this.siteId,
+        );
     }
 
     ngDoCheck(): void {
@@ -114,6 +126,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     }
 
     ngOnDestroy(): void {
+        this.observer?.off();
         CoreFileUploader.clearTmpFiles(this.attachments);
         this.draft?.close();
     }
@@ -212,7 +225,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         const { cmId, courseId, siteId } = this;
         const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
 
-        this.draft ??= new FormDraft(cmId, getSubmissionBlockId(workshop.id));
+        this.draft ??= new FormDraft(cmId, getSubmissionBlockId(workshop.id), () => this.hasDataChanged());
         // What is under way is read here when it is done.
         await AddonModWorkshopSync.waitForSync(workshop.id, siteId);
 

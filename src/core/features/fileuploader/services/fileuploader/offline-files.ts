@@ -57,6 +57,16 @@ export async function getStoredFilesFromOfflineFilesObject(
     return [...online.map(file => ({ ...file })), ...stored];
 }
 
+/** The files of a form. Those that were in a folder of stored work are now where it went: in another one, or on the site. */
+export function followFiles(files: readonly FileItem[], folder: string, moved: readonly FileItem[]): FileItem[] {
+    const hasMoved = (file: FileItem): boolean => valueIsFileEntry(file) && file.fullPath.includes(`/${folder}/`);
+
+    return files.map(
+        file =>
+            (hasMoved(file) && moved.find(other => CoreFile.getFileName(other) === CoreFile.getFileName(file))) || file,
+    );
+}
+
 export async function uploadStoredFiles(
     { online = [], offline = 0 }: Partial<OfflineFilesSummary>,
     folder: string,
