@@ -1,6 +1,15 @@
 import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { Component, type DoCheck, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import {
+    Component,
+    DestroyRef,
+    type DoCheck,
+    ElementRef,
+    inject,
+    type OnDestroy,
+    type OnInit,
+    ViewChild,
+} from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -11,6 +20,7 @@ import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -159,8 +169,12 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     protected isTried = false;
     protected readonly earliest = CoreTimeUtils.getDatetimeDefaultMin();
     protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
+
+    /** Tells the drafts of different events apart. */
+    protected draftId = 'calendar_event';
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     /** A new event has it from its first save on, also when the site refuses that one: the next save takes its place. */
@@ -197,11 +211,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     ngOnDestroy(): void {
         this.draft?.save();
         this.release?.();
-    }
-
-    /** Tells the drafts of different events apart. */
-    protected get draftId(): string {
-        return `calendar_event_${this.eventId ?? 'new'}`;
     }
 
     async canLeave(): Promise<boolean> {
@@ -339,7 +348,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 
     private async readEvent(): Promise<ShowContent> {
-        const { courseId, draftId, eventId, siteId } = this;
+        const { courseId, destroyRef, eventId, siteId } = this;
+        const name = `calendar_event_${eventId ?? 'new'}`;
+        const draftId = await nameDraft(destroyRef, ['course', courseId, name, undefined], siteId);
         const draft = new TextDraft(['course', courseId, `${draftId}_form`, undefined], siteId);
         const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
         const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
@@ -347,6 +358,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         const event = eventId && !row ? await this.readOnSite(eventId) : undefined;
 
         return () => {
+            this.draftId = draftId;
             this.refusal = refusal;
             this.usualReminder = reminderTime;
             if (row) {

@@ -35,6 +35,21 @@ export class CoreEditorOfflineProvider {
         );
     }
 
+    /** The fields of a place in which something was typed. */
+    async getFieldsWithText(
+        contextLevel: string,
+        contextInstanceId: number,
+        extraParams?: ExtraParams,
+        siteId?: string,
+    ): Promise<string[]> {
+        const { elementid: _, ...place } = this.fixDraftPrimaryData(contextLevel, contextInstanceId, '', extraParams);
+        const db = await CoreSites.getSiteDb(siteId);
+        const drafts = await db.getRecords<EditorDraftRow>(DRAFT_TABLE, place);
+
+        // Editors put something before their names.
+        return drafts.filter(({ drafttext }) => drafttext).map(({ elementid }) => elementid.replace(/^id_/, ''));
+    }
+
     /** Makes the draft the given editor's own. Resolves with nothing when there was none. */
     async resumeDraft(
         contextLevel: string,

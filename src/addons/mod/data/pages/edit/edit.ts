@@ -8,6 +8,7 @@ import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -327,7 +328,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }));
         }
 
-        const draftId = `data_entry_${entryId ?? 'new'}`;
+        const name = `data_entry_${entryId ?? 'new'}`;
+        const draftId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId);
         const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
         await draft.load();
         // What waits was written for a group, whatever list the user comes from. They may have left that one since.

@@ -1,5 +1,5 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
@@ -11,6 +11,7 @@ import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-wo
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -70,6 +71,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     protected forum?: ForumRecord;
     protected isLoaded = false;
+
+    /** Tells the drafts of different discussions apart. */
+    protected editorId = '';
     protected groups: OfferedGroup[] = [];
     protected canPost = false;
     /** Why there is no form. */
@@ -107,6 +111,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private listener?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
+    private readonly destroyRef = inject(DestroyRef);
 
     /** The list that it stands beside. */
     private readonly splitView = inject(CoreSplitViewComponent, { optional: true });
@@ -206,6 +211,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             if (this.timeCreated) {
                 await this.loadStored();
             }
+            const name = `message_new_${this.stored?.timecreated ?? 0}`;
+            const { cmid } = this.forum;
+            this.editorId = await nameDraft(this.destroyRef, ['module', cmid, name, undefined], this.siteId);
             this.logView();
         } catch (error) {
             this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_forum.errorgetforum');

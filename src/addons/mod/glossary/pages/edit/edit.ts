@@ -10,6 +10,7 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
@@ -371,7 +372,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 
-        const editorId = `glossary_definition_${slug || 'new'}`;
+        const name = `glossary_definition_${slug || 'new'}`;
+        const editorId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId);
         const draft = new TextDraft(['module', cmId, `${editorId}_form`, undefined], siteId);
         await draft.load();
 

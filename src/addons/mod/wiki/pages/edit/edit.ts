@@ -1,4 +1,4 @@
-import { Component, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
@@ -12,6 +12,7 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreCourse } from '@core/features/course/services/course';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -92,6 +93,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private original = { title: '', content: '' };
     private version?: string;
     private subwikiFiles: RemoteFileInfo[] = [];
+    private draftName = 'wiki';
     private titleDraft?: TextDraft;
 
     /** The text that was sent last: its receipt may have got lost. */
@@ -101,6 +103,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
     private release?: () => void;
 
@@ -110,7 +113,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Tells the drafts of different pages and sections apart. */
     protected get editorId(): string {
-        return ['wiki', this.pageId ?? this.givenTitle, this.section].filter(Boolean).join('_');
+        return [this.draftName, this.pageId ?? this.givenTitle, this.section].filter(Boolean).join('_');
     }
 
     protected get editorExtraParams(): Record<string, unknown> {
@@ -315,7 +318,11 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
                 return this.fetchWikiPageData(onSite.id);
             }
 
-            const titleDraft = new TextDraft(['module', module.cmId, 'wiki_title', this.editorExtraParams], siteId);
+            const { destroyRef, editorExtraParams } = this;
+            const name = this.canEditTitle
+                ? await nameDraft(destroyRef, ['module', module.cmId, 'wiki', editorExtraParams], siteId)
+                : 'wiki';
+            const titleDraft = new TextDraft(['module', module.cmId, `${name}_title`, editorExtraParams], siteId);
             if (this.canEditTitle) {
                 await titleDraft.load();
             }
@@ -326,6 +333,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
                     this.block(getSubwikiOfPage(stored));
                 }
                 if (this.canEditTitle) {
+                    this.draftName = name;
                     this.titleDraft = titleDraft;
                     this.pageTitle = titleDraft.text;
                 }

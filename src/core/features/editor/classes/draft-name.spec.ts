@@ -1,0 +1,41 @@
+import { createEnvironmentInjector, DestroyRef, EnvironmentInjector } from '@angular/core';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { useAccounts } from '../../../../testing/unit/account';
+import { SITE_SCHEMA } from '../services/database/editor';
+import { nameDraft } from './draft-name';
+import { TextDraft } from './text-draft';
+
+const { app, signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
+
+it('The same form in two tabs of the menu has two texts, and both come back after the app was closed', async () => {
+    const siteId = (await signIn()).getId();
+    const open = async () => {
+        const page = createEnvironmentInjector([], app.injector.get(EnvironmentInjector));
+        const name = await nameDraft(page.get(DestroyRef), ['module', 5, 'entry_new', undefined], siteId);
+        const draft = new TextDraft(['module', 5, `${name}_form`, undefined], siteId);
+        await draft.load();
+
+        return { draft, close: () => page.destroy() };
+    };
+    const write = async ({ draft }: Awaited<ReturnType<typeof open>>, text: string): Promise<void> => {
+        draft.change(text);
+        draft.save();
+        // Resolves once it is stored.
+        await draft.end();
+    };
+
+    const [first, second] = [await open(), await open()];
+    await write(first, 'Heron');
+    await write(second, 'Otter');
+    first.close();
+    second.close();
+
+    const heron = await open();
+    expect(heron.draft.text).toBe('Heron');
+    await write(heron, '');
+    heron.close();
+    const otter = await open();
+    expect(otter.draft.text).toBe('Otter');
+    expect((await open()).draft.text).toBe('');
+    otter.close();
+});
