@@ -150,6 +150,24 @@ test.describe('On a tablet', () => {
             .poll(() => site.calls.map(({ name }) => name))
             .toContain('core_message_set_favourite_conversations');
     });
+
+    test('the list of contacts follows the way back', async ({ app }) => {
+        const { page } = app;
+        const contacts = page.locator('page-addon-messages-contacts');
+        const discussion = contacts.locator('page-addon-messages-discussion');
+        const open = contacts.locator('[aria-current=page]');
+
+        await app.openAs('student', '/main/messages/contacts');
+        await expect(open).toContainText('Aiko Tanaka');
+        await contacts.getByRole('button', { name: 'Priya Raman' }).click();
+        await expect(discussion.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
+
+        await page.goBack();
+        await expect(discussion.getByRole('heading', { name: 'Aiko Tanaka' })).toBeVisible();
+        await expect(open).toContainText('Aiko Tanaka');
+        await contacts.getByRole('button', { name: 'Priya Raman' }).click();
+        await expect(discussion.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
+    });
 });
 
 test('Somebody writes on a site without conversations', async ({ app, site }) => {

@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { IonSegment } from '@ionic/angular/ion-segment';
@@ -39,7 +39,7 @@ type ContactsTab = 'confirmed' | 'requests';
     ],
     templateUrl: './contacts.html',
 })
-export class AddonMessagesContactsPage implements OnInit, OnDestroy {
+export class AddonMessagesContactsPage implements AfterViewInit, OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected requestsBadge = '';
@@ -103,6 +103,13 @@ export class AddonMessagesContactsPage implements OnInit, OnDestroy {
         void ignoreErrors(AddonMessages.getContactRequestsCount(this.siteId));
         await this.loader.begin();
         await this.selectFirst();
+    }
+
+    ngAfterViewInit(): void {
+        // The way back opens and closes conversations, too.
+        this.splitView.outletRouteObservable.subscribe(route => {
+            this.selectedUserId = CoreNavigator.getRouteNumberParam('userId', { params: route?.params ?? {} });
+        });
     }
 
     ngOnDestroy(): void {

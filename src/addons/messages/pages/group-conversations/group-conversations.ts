@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreLoader } from '@core/classes/loader/loader';
@@ -57,7 +57,7 @@ const SLOW_COUNTS = 3000;
     templateUrl: './group-conversations.html',
     styleUrl: './group-conversations.scss',
 })
-export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
+export class AddonMessagesGroupConversationsPage implements AfterViewInit, OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected readonly sections = new AddonMessagesConversationSections();
@@ -96,6 +96,11 @@ export class AddonMessagesGroupConversationsPage implements OnInit, OnDestroy {
             await this.gotoConversation(first, true);
         }
         this.deepLinks.treatLink();
+    }
+
+    ngAfterViewInit(): void {
+        // The way back opens conversations, too.
+        this.splitView.outletRouteObservable.subscribe(route => this.select(route?.params));
     }
 
     ionViewWillEnter(): void {
