@@ -73,6 +73,35 @@ describe('AssignGradeEditor', () => {
         editor.destroy();
     });
 
+    test('Who comes back to a refused grade is asked before it replaces the one that a colleague has given meanwhile', async () => {
+        await signIn();
+        const assign = { id: 1, course: 7 } as AssignRecord;
+        const feedback = {
+            gradefordisplay: '',
+            gradeddate: 900,
+            grade: { grade: '9', grader: 9 } as AssignGradeRecord,
+        };
+        const work = { refusal: 'Graded since', grade: 7, onlinegradeddate: 0, plugindata: {} };
+        vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
+        vi.spyOn(AddonModAssign.instance, 'getAssignmentById').mockResolvedValue(assign);
+        vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockResolvedValue({ feedback });
+        vi.spyOn(AddonModAssignHelper.instance, 'findGradeForForm').mockResolvedValue(
+            work as unknown as WorkInForm<AssignOfflineGradeRow>,
+        );
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValueOnce(false).mockResolvedValue(true);
+        const submission: Partial<GradedSubmission> = {
+            ...{ courseId: 7, isGrading: true, submitId: 5, assign, feedback },
+            ...{ isHidden: () => false, showGrade: async () => undefined },
+        };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+        (await editor.read())?.();
+
+        await expect(editor.prepare(assign, editor.form!)).rejects.toThrow(CoreCanceledError);
+        expect(ask.mock.calls[0][0].componentProps).toMatchObject({ onSite: expect.stringContaining('9') });
+        expect(await editor.prepare(assign, editor.form!)).toMatchObject({ grade: 7, onlinegradeddate: 900 });
+        editor.destroy();
+    });
+
     test('A grade that the student may not know yet is in the form, or a new state would take it away', async () => {
         await signIn();
         vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 20 });

@@ -113,6 +113,9 @@ export class AssignGradeEditor {
     /** What others in the team have got apart from the student, as far as the teacher knows. Missing if nobody can tell. */
     private others?: GradeInTeam[];
 
+    /** When the feedback was given that the teacher knows. What stands in the form may be from before the site's own. */
+    private knownDate = 0;
+
     private isOpen = true;
     private isDestroyed = false;
     private draft?: EditorDraft;
@@ -200,7 +203,7 @@ export class AssignGradeEditor {
             applytoall: Number(form.applyToAll),
             outcomes: form.getOutcomes(),
             plugindata,
-            onlinegradeddate: feedback?.gradeddate ?? 0,
+            onlinegradeddate: this.knownDate,
             isblind: Number(this.submission.isHidden(assign)),
         };
     }
@@ -291,7 +294,7 @@ export class AssignGradeEditor {
 
     /** What was typed before stays. */
     private show(assign: AssignRecord, { info, items, waiting, refused, others, grade }: ReadGrade): void {
-        const { lastAttempt, userSubmission } = this.submission;
+        const { feedback, lastAttempt, userSubmission } = this.submission;
         const form = new AssignGradeForm(info, items);
         const isFirst = !this.form;
         const typed = this.form?.hasChanged() ? this.form.serialize() : undefined;
@@ -316,6 +319,9 @@ export class AssignGradeEditor {
             !!userSubmission &&
             (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
 
+        if (!typed || feedback?.grade?.grader === CoreSites.getCurrentSiteUserId()) {
+            this.knownDate = waiting?.onlinegradeddate ?? feedback?.gradeddate ?? 0;
+        }
         if (typed) {
             form.restore(typed);
         } else {
@@ -394,6 +400,7 @@ export class AssignGradeEditor {
     /** Asks before the grade replaces one that somebody has given since the page was opened. */
     private async confirmReplacing(assign: AssignRecord, form: AssignGradeForm, data: AssignPluginData): Promise<void> {
         const { courseId, feedback, submitId, userSubmission } = this.submission;
+        let known = this.knownDate;
 
         await confirmReplacing({
             known: '',
@@ -405,15 +412,17 @@ export class AssignGradeEditor {
                         courseid: courseId,
                         userid: submitId,
                         attemptnumber: userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
-                        onlinegradeddate: feedback?.gradeddate ?? 0,
+                        onlinegradeddate: known,
                         isblind: Number(this.submission.isHidden(assign)),
                     },
                     this.siteId,
                 );
+                known = newer?.gradeddate ?? Math.max(known, feedback?.gradeddate ?? 0);
 
                 return newer && describeFeedback(newer, form);
             },
         });
+        this.knownDate = known;
     }
 
     /** The same for what others in the team have got since. */
