@@ -7,6 +7,7 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreGroups } from '@core/services/groups';
+import { CoreSites } from '@core/services/sites';
 import { AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
@@ -48,9 +49,10 @@ export class AddonModAssignHelperProvider {
         assign: AssignRecord,
         submission: AssignSubmissionRecord,
         inputData: AssignInputData,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<boolean> {
         const canWait = await this.canSubmissionWait(assign, submission);
-        const pluginData = await this.prepareSubmissionPluginData(assign, submission, inputData, canWait);
+        const pluginData = await this.prepareSubmissionPluginData(assign, submission, inputData, canWait, siteId);
         let isOnSite = true;
 
         if (canWait) {
@@ -61,9 +63,10 @@ export class AddonModAssignHelperProvider {
                 pluginData,
                 submission.timemodified,
                 !!submissiondrafts,
+                siteId,
             );
         } else {
-            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData);
+            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
         }
         this.clearSubmissionPluginTmpData(assign, submission, inputData);
 
@@ -147,6 +150,7 @@ export class AddonModAssignHelperProvider {
         submission: AssignSubmissionRecord | undefined,
         inputData: AssignInputData,
         offline = false,
+        siteId?: string,
     ): Promise<AssignPluginData> {
         const pluginData: AssignPluginData = {};
 
@@ -159,6 +163,8 @@ export class AddonModAssignHelperProvider {
                     inputData,
                     pluginData,
                     offline,
+                    undefined,
+                    siteId,
                 ),
             ),
         );

@@ -1,5 +1,6 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -224,6 +225,22 @@ describe('Work on assignments that waits', () => {
         expect(onSite).toMatchObject({ text: '<p>Second</p>', files: ['my notes'], status: 'submitted' });
         expect(await getWaiting()).toEqual([]);
         await expect(AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).rejects.toThrow();
+    });
+
+    test('Work is handed in for its author, though another account comes into use while its files are copied', async () => {
+        const save = vi.spyOn(server.functions, 'mod_assign_save_submission');
+        const store = CoreFileUploader.instance.storeFilesToUpload.bind(CoreFileUploader.instance);
+        vi.spyOn(CoreFileUploader.instance, 'storeFilesToUpload').mockImplementationOnce(async (...args) => {
+            await signIn('bo');
+
+            return store(...args);
+        });
+
+        await write('Mine', [await CoreFile.writeFile('tmp/mine.txt', 'my film')]);
+        await signIn();
+
+        expect(save.mock.calls.map(([, { username }]) => username)).toEqual(['ana']);
+        expect(onSite).toMatchObject({ text: '<p>Mine</p>', files: ['my film'] });
     });
 
     test('A file that takes the place of another of its name is sent, whatever gets lost on the way', async () => {

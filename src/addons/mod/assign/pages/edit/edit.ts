@@ -295,7 +295,12 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
-            const isOnSite = await AddonModAssignHelper.saveSubmission(assign, userSubmission, this.getInputData());
+            const isOnSite = await AddonModAssignHelper.saveSubmission(
+                assign,
+                userSubmission,
+                this.getInputData(),
+                this.siteId,
+            );
 
             // The editors forget their drafts.
             CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
