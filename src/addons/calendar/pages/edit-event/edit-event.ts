@@ -300,6 +300,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         await CoreDomUtils.whileLoading(async () => {
             const { sent, event } = await sendForm(this.form, this.draft, this.siteId, () =>
                 AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
+                    siteId: this.siteId,
                     reminders: this.eventId ? undefined : this.reminders,
                 }),
             );
