@@ -200,10 +200,12 @@ export class AddonModAssignHelperProvider {
 
     /** Saves the content of the last attempt as that of the new one. That needs a connection. */
     async copyPreviousAttempt(assign: AssignRecord, previousSubmission: AssignSubmissionRecord): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
         // The texts as they were written, without the site's filters.
         const { previousattempts } = await AddonModAssign.getSubmissionStatus(assign.id, {
             cmId: assign.cmid,
             filter: false,
+            siteId,
         });
         const written = previousattempts?.find(
             ({ attemptnumber }) => attemptnumber === previousSubmission.attemptnumber,
@@ -212,11 +214,17 @@ export class AddonModAssignHelperProvider {
 
         await Promise.all(
             getPlugins(written?.submission ?? previousSubmission).map(plugin =>
-                AddonModAssignSubmissionDelegate.copyPluginSubmissionData(assign, plugin, pluginData),
+                AddonModAssignSubmissionDelegate.copyPluginSubmissionData(
+                    assign,
+                    plugin,
+                    pluginData,
+                    undefined,
+                    siteId,
+                ),
             ),
         );
         if (Object.keys(pluginData).length) {
-            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData);
+            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
         }
     }
 

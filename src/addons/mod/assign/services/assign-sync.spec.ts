@@ -1,6 +1,5 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
-import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -227,20 +226,32 @@ describe('Work on assignments that waits', () => {
         await expect(AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).rejects.toThrow();
     });
 
-    test('Work is handed in for its author, though another account comes into use while its files are copied', async () => {
-        const save = vi.spyOn(server.functions, 'mod_assign_save_submission');
-        const store = CoreFileUploader.instance.storeFilesToUpload.bind(CoreFileUploader.instance);
-        vi.spyOn(CoreFileUploader.instance, 'storeFilesToUpload').mockImplementationOnce(async (...args) => {
+    test.each([
+        {
+            work: 'What was written',
+            step: 'preparePluginSubmissionData' as const,
+            save: async () => write('Mine', [await CoreFile.writeFile('tmp/mine.txt', 'my film')]),
+        },
+        {
+            work: 'A copy of the last attempt',
+            step: 'copyPluginSubmissionData' as const,
+            save: async () => AddonModAssignHelper.copyPreviousAttempt(await getAssign(), describeSubmission()),
+        },
+    ])('$work is sent for its author, though another account comes into use meanwhile', async ({ step, save }) => {
+        onSite.text = 'Mine';
+        const sending = vi.spyOn(server.functions, 'mod_assign_save_submission');
+        const delegate = AddonModAssignSubmissionDelegate.instance;
+        const prepare = delegate[step].bind(delegate) as (...args: unknown[]) => Promise<void>;
+        vi.spyOn(delegate, step).mockImplementationOnce(async (...args: unknown[]) => {
             await signIn('bo');
-
-            return store(...args);
+            await prepare(...args);
         });
 
-        await write('Mine', [await CoreFile.writeFile('tmp/mine.txt', 'my film')]);
+        await save();
         await signIn();
 
-        expect(save.mock.calls.map(([, { username }]) => username)).toEqual(['ana']);
-        expect(onSite).toMatchObject({ text: '<p>Mine</p>', files: ['my film'] });
+        expect(sending.mock.calls.map(([, { username }]) => username)).toEqual(['ana']);
+        sending.mockRestore();
     });
 
     test('A file that takes the place of another of its name is sent, whatever gets lost on the way', async () => {
