@@ -142,7 +142,11 @@ export class SiteCache {
             for (const { id, data } of await this.table.getMany({ key })) {
                 const answer = JSON.parse(data) as T;
                 edit(answer);
-                await this.table.update({ data: JSON.stringify(answer) }, { id });
+                const edited = JSON.stringify(answer);
+                // A write takes longer than all the rest, and a list can have a hundred pages.
+                if (edited !== data) {
+                    await this.table.update({ data: edited }, { id });
+                }
             }
         });
     }

@@ -2,6 +2,9 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { useAccounts } from '../../../../testing/unit/account';
 import { getDiscussionChoices } from '../classes/discussion-actions';
@@ -9,6 +12,7 @@ import { readAsWritten } from '../classes/send-post';
 import { getAvailabilityMessage } from './availability';
 import { AddonModForum, AddonModForumProvider } from './forum';
 import { AddonModForumDiscussionLinkHandler } from './handlers/discussion-link';
+import { AddonModForumModuleHandler } from './handlers/module';
 import type { ForumDiscussionRecord, ForumPostRecord, ForumRecord } from './types';
 import { CoreNavigator } from '@core/services/navigator';
 
@@ -91,6 +95,56 @@ describe('Forums', () => {
         expect(await read()).toMatchObject({ pinned: true });
         toast.mockRestore();
         loading.mockRestore();
+    });
+
+    test.each([{ isOld: false }, { isOld: true }])(
+        'are there at once for whoever comes back, as read; on an old site: $isOld',
+        async ({ isOld }) => {
+            const [forum, discussion] = [FORUM + 3000, isOld ? 31 : 30];
+            const list = () => ({ discussions: [4, discussion].map(id => ({ discussion: id, numunread: 2 })) });
+            const posts = () => ({ posts: [isOld ? { id: 1 } : { id: 1, author: {}, unread: true }] });
+            Object.assign(server.functions, {
+                [isOld ? OLD_LIST : NEW_LIST]: list,
+                [isOld ? 'mod_forum_get_forum_discussion_posts' : 'mod_forum_get_discussion_posts']: posts,
+            });
+            await signIn();
+            const read = async (): Promise<unknown> => [
+                (await AddonModForum.getDiscussions(forum)).discussions.map(({ numunread }) => numunread),
+                (await AddonModForum.getDiscussionPosts(discussion)).posts.map(({ unread }) => unread),
+            ];
+            expect(await read()).toEqual([[2, 2], [true]]);
+
+            network.requests = [];
+            await AddonModForum.storeAsRead(forum, discussion);
+            expect(await read()).toEqual([[2, 0], [false]]);
+            expect(network.requests).toEqual([]);
+        },
+    );
+
+    test('open at once while the site is slow to count what is left to read', async () => {
+        const counted = new CorePromisedValue<void>();
+        let unreadpostscount = 2;
+        server.functions['mod_forum_get_forums_by_courses'] = () => [{ id: 1, cmid: 9, unreadpostscount }];
+        await signIn();
+        const { answer } = server;
+        const course = 4000;
+        const data = AddonModForumModuleHandler.getData({ id: 9 } as CourseModuleRecord, course);
+        await vi.waitFor(() => expect(data.extraBadge).toContain('2'));
+
+        unreadpostscount = 0;
+        network.answer = async request => {
+            await counted;
+
+            return answer(request);
+        };
+        CoreEvents.trigger('addon_mod_forum_mark_read', { courseId: course, moduleId: 9, discussionId: 5 });
+        await vi.waitFor(() => expect(getCalls('mod_forum_get_forums_by_courses')).toHaveLength(2));
+        await AddonModForum.getForum(course, 9);
+        expect(data.extraBadge).toContain('2');
+
+        counted.resolve();
+        await vi.waitFor(() => expect(data.extraBadge).toBeUndefined());
+        data.onDestroy?.();
     });
 
     test.each([

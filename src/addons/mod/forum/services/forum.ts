@@ -513,6 +513,27 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         );
     }
 
+    /** Notes on the device that the user has read a discussion. The site knows it by itself, and isn't asked for all anew. */
+    async storeAsRead(forumId: number, discussionId: number, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await Promise.all([
+            site.editWsCacheForKey<{ posts: object[] }>(this.getCacheKey('posts', discussionId), ({ posts }) =>
+                // The second one is the word of older sites.
+                posts.forEach(post => Object.assign(post, { unread: false, postread: true })),
+            ),
+            ...this.getAvailableSortOrders().map(({ value }) =>
+                site.editWsCacheForKey<{ discussions: ForumDiscussionRecord[] }>(
+                    this.getCacheKey('discussions', forumId, value),
+                    ({ discussions }) =>
+                        discussions
+                            .filter(({ discussion }) => discussion === discussionId)
+                            .forEach(discussion => (discussion.numunread = 0)),
+                ),
+            ),
+        ]);
+    }
+
     /** @returns Whether it is locked now. */
     async setLockState(forumId: number, discussionId: number, locked: boolean, siteId?: string): Promise<boolean> {
         const site = await CoreSites.getSite(siteId);

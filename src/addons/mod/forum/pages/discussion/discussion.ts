@@ -602,7 +602,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         this.logAnalytics(this.startingPost?.subject ?? forum?.name ?? '');
         await ignoreErrors(AddonModForum.logDiscussionView(discussionId, forum?.id ?? -1));
         if (forum && [this.startingPost, ...this.posts].some(post => post?.unread)) {
-            await ignoreErrors(AddonModForum.invalidateDiscussion(forum.id, discussionId));
+            await ignoreErrors(AddonModForum.storeAsRead(forum.id, discussionId));
         }
         CoreEvents.trigger('addon_mod_forum_mark_read', { courseId, moduleId: cmId, discussionId }, this.siteId);
     }

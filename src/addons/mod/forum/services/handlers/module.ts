@@ -1,4 +1,5 @@
 import { Injectable, type Type } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { ACTIVITY_FEATURES, CoreModuleHandlerBase } from '@core/features/course/classes/module-base-handler';
 import type { ActivityTypeHandler, ModuleDisplayData } from '@core/features/course/services/module-delegate';
@@ -36,9 +37,9 @@ export class AddonModForumModuleHandlerService extends CoreModuleHandlerBase imp
     /** With the number of posts that the user hasn't read, which follows what they read. */
     override getData(module: CourseModuleRecord, courseId: number): ModuleDisplayData {
         const data = super.getData(module, courseId) as ModuleDisplayData;
-        const update = async (): Promise<void> => {
+        const update = async (readingStrategy?: ReadingStrategy): Promise<void> => {
             const { AddonModForum } = await import('../forum');
-            const { unreadpostscount = 0 } = await AddonModForum.getForum(courseId, module.id);
+            const { unreadpostscount = 0 } = await AddonModForum.getForum(courseId, module.id, { readingStrategy });
 
             data.extraBadge = unreadpostscount
                 ? Translate.instant('addon.mod_forum.unreadpostsnumber', { $a: unreadpostscount })
@@ -48,9 +49,11 @@ export class AddonModForumModuleHandlerService extends CoreModuleHandlerBase imp
             'addon_mod_forum_mark_read',
             async ({ moduleId }) => {
                 if (moduleId === module.id) {
-                    const { AddonModForum } = await import('../forum');
-                    await ignoreErrors(AddonModForum.invalidateForumData(courseId));
-                    await ignoreErrors(update());
+                    // Whoever goes back to the forum meanwhile finds it on the device.
+                    await update(ReadingStrategy.ONLY_NETWORK).catch(async () => {
+                        const { AddonModForum } = await import('../forum');
+                        await ignoreErrors(AddonModForum.invalidateForumData(courseId));
+                    });
                 }
             },
             CoreSites.getCurrentSiteId(),
