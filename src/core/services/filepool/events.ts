@@ -1,4 +1,5 @@
 import type { FileComponentLink } from '@core/services/database/filepool';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { fixComponentId } from './file-ids';
 
@@ -29,10 +30,15 @@ export function isFileEventDownloadedOrDeleted({ action, success }: { action: st
     return action === FileActionKind.DELETED || (action === FileActionKind.DOWNLOAD && !!success);
 }
 
-/** Tells those who show the file, then the components that use it. Listeners read the new state, so store it first. */
+/**
+ * Tells those who show the file, then the components that use it. Listeners read the new state, so store it first. What they
+ * show is drawn again, though files come without redrawing anything.
+ */
 export function notifyFileAction(siteId: string, data: FileActionEventData, links: FileComponentLink[]): void {
-    CoreEvents.trigger(getFileEventName(siteId, data.fileId), data);
-    notifyFileActionToComponents(siteId, data, links);
+    NgZone.run(() => {
+        CoreEvents.trigger(getFileEventName(siteId, data.fileId), data);
+        notifyFileActionToComponents(siteId, data, links);
+    });
 }
 
 export function notifyFileActionToComponents(

@@ -1,7 +1,9 @@
+import { NgZone as NgZoneService } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool, CoreFilepoolProvider } from '@core/services/filepool';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
@@ -211,4 +213,23 @@ it('drops the files of an account that is gone', async () => {
     await expect(CoreFilepool.addToQueue('gone', fileId, getUrl('orphan.txt'), 9, 0, 0)).rejects.toBeDefined();
     await expect(CoreFilepool.hasFileInQueue('gone', fileId)).rejects.toThrow('File not found in queue.');
     await expect(CoreFilepool.processImportantQueueItem()).rejects.toBe(CoreFilepoolProvider.ERR_QUEUE_IS_EMPTY);
+});
+
+it('has the page drawn again when a file has come, and not for each step on the way', async () => {
+    const files = Array.from({ length: 10 }, (_, index) => getUrl(`picture-${index}.png`));
+    const first = holdNext();
+    const downloaded = NgZone.run(() => files.map(url => CoreFilepool.addToQueueByUrl(pool.siteId, url, 'page', 3)));
+    await vi.waitFor(async () => expect(await Promise.all(files.map(isQueued))).not.toContain(false));
+
+    const zones: boolean[] = [];
+    const arrivals = CoreEvents.on(CoreEvents.COMPONENT_FILE_ACTION, () => zones.push(NgZoneService.isInAngularZone()));
+    let redraws = 0;
+    const drawing = NgZone.onMicrotaskEmpty.subscribe(() => redraws++);
+    first.resolve('');
+    await Promise.all(downloaded);
+    drawing.unsubscribe();
+    arrivals.off();
+
+    expect(zones).toEqual(files.map(() => true));
+    expect(redraws).toBeLessThan(files.length * 3);
 });

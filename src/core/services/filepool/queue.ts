@@ -84,9 +84,7 @@ export class FilepoolQueue {
         ApplicationInit.whenDone(() => {
             setTimeout(() => this.checkQueueProcessing(), START_DELAY);
 
-            CoreNetwork.onConnectShouldBeStable().subscribe(() => {
-                NgZone.run(() => this.checkQueueProcessing());
-            });
+            CoreNetwork.onConnectShouldBeStable().subscribe(() => this.checkQueueProcessing());
         });
     }
 
@@ -99,7 +97,8 @@ export class FilepoolQueue {
             this.mustRunAgain = true;
         } else if (this.queueState !== QUEUE_RUNNING) {
             this.queueState = QUEUE_RUNNING;
-            void this.processQueue();
+            // Each file takes dozens of steps, after which the whole page would be looked at for changes.
+            void NgZone.runOutsideAngular(() => this.processQueue());
         }
     }
 
@@ -209,7 +208,12 @@ export class FilepoolQueue {
                 filePath: item.path,
                 isExternalFile: !!item.isexternalfile,
                 links: item.linksUnserialized,
-                onProgress: event => this.getQueueDeferred(siteId, fileId, false)?.onProgress?.(event),
+                onProgress: event => {
+                    const onProgress = this.getQueueDeferred(siteId, fileId, false)?.onProgress;
+                    if (onProgress) {
+                        NgZone.run(() => onProgress(event));
+                    }
+                },
                 ...steps,
             });
         } catch (error) {

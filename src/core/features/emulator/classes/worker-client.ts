@@ -1,3 +1,4 @@
+import { NgZone } from '@core/singletons/angular';
 import type { WorkerReply, WorkerRequest } from '../workers/worker-messages';
 
 /** Has a worker do things, of which several can be under way. It starts with the first one. */
@@ -11,7 +12,8 @@ export class WorkerClient<Task, Result = void, Progress = never> {
     async run(task: Task, onProgress?: (progress: Progress) => void, signal?: AbortSignal): Promise<Result> {
         signal?.throwIfAborted();
         const id = ++this.lastId;
-        const worker = (this.worker ??= this.open());
+        // Only what somebody does with its answers can change a screen.
+        const worker = (this.worker ??= NgZone.runOutsideAngular(() => this.open()));
         signal?.addEventListener('abort', () => worker.postMessage({ id } satisfies WorkerRequest<Task>));
 
         return new Promise((resolve, reject) => {

@@ -98,7 +98,7 @@ it('stores a file under the name of its target, and tells how far it is', async 
     );
     const transfer = FileTransfer.create();
     const onProgress = vi.fn((_: ProgressEvent) => NgZone.isInAngularZone());
-    transfer.onProgress(onProgress);
+    app.injector.get(NgZone).run(() => transfer.onProgress(onProgress));
 
     const entry = await transfer.download(ADDRESS, `${CoreFile.getBasePathInstant()}/new/a%20b.txt`);
 

@@ -1,4 +1,4 @@
-import { Injectable } from '@angular/core';
+import { Injectable, NgZone as NgZoneService } from '@angular/core';
 import type { FileEntry } from '@core/native/file-system';
 import {
     CoreFileTransfer,
@@ -71,7 +71,8 @@ export class FileTransferObjectMock implements FileTransferObject {
     }
 
     onProgress(listener: (event: ProgressEvent) => void): void {
-        this.progressListener = event => NgZone.run(() => listener(event));
+        // Nothing has to be drawn for files that come in the background.
+        this.progressListener = NgZoneService.isInAngularZone() ? event => NgZone.run(() => listener(event)) : listener;
     }
 
     async download(

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { FileSystem } from '@core/native/file-system';
 import { CoreZip, type ZipProgress } from '@core/native/zip';
 import { CoreFile } from '@core/services/file';
+import { NgZone } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { isDiskFull } from '@core/services/utils/dom/errors';
 import { type BrowserDirectoryEntry, withFileErrors } from '../classes/file-entries';
@@ -28,7 +29,9 @@ export class ZipMock extends CoreZip {
 
             const folder = (await CoreFile.createDir(destination)) as BrowserDirectoryEntry;
             const task = { archive: await archive.file(), folder: await findPath(folder.handle) };
-            await withFileErrors(() => worker.run(task, onProgress));
+            await withFileErrors(() =>
+                worker.run(task, onProgress && (progress => NgZone.run(() => onProgress(progress)))),
+            );
 
             return 0;
         } catch (error) {
