@@ -60,6 +60,9 @@ export const CONVERSATION_MESSAGES: Outbox<OfflineConversationMessageRow, Messag
 
     takeBackFunction: DELETE_FOR_ALL,
     takeBack: (_row, siteId, id) => AddonMessages.deleteMessageForAllOnline(id, undefined, siteId),
+    whenSent: ({ conversationid }, siteId) => AddonMessages.invalidateConversationMessages(conversationid, siteId),
+    renew: ({ conversationid }, { siteId }) =>
+        AddonMessages.getConversationMessages(conversationid, { excludePending: true, mustBeStored: true, siteId }),
 };
 
 /** First messages to people, and all messages on older sites. */

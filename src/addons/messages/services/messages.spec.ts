@@ -96,6 +96,20 @@ describe('AddonMessages', () => {
         expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
     });
 
+    it('has what was sent in the background also without a connection, once', async () => {
+        await send('A');
+        await AddonMessages.getConversationMessages(CONVERSATION.id);
+        setOnline(false);
+        await send('B');
+        setOnline(true);
+        await sync();
+
+        await vi.waitFor(async () => {
+            const { messages } = await AddonMessages.getConversationMessages(CONVERSATION.id, { onlyCache: true });
+            expect(messages.map(({ text }) => text)).toEqual(['B', 'A']);
+        });
+    });
+
     it('knows a message whose receipt got lost from one with the same words', async () => {
         expect(await send('Ok')).toBe(true);
         lostReceipts = 1;

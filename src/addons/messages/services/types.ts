@@ -151,6 +151,9 @@ export interface Freshness {
 
     /** Nothing but the site's answer. */
     ignoreCache?: boolean;
+
+    /** What is stored, brought up to date. */
+    mustBeStored?: boolean;
 }
 
 /** What comes with a conversation: its newest message and two members, unless told otherwise. */

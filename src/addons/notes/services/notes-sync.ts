@@ -35,6 +35,8 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
     },
 
     takeBack: ({ courseid }, siteId, id) => AddonNotes.deleteNotesOnline([id], courseid, siteId),
+    whenSent: ({ courseid }, siteId) => AddonNotes.invalidateNotes(courseid, undefined, siteId),
+    renew: ({ courseid, userid }, { siteId }) => AddonNotes.renew(courseid, userid, siteId),
 };
 
 export const DELETED_NOTES: Outbox<DeletedNoteRow> = {
@@ -42,6 +44,7 @@ export const DELETED_NOTES: Outbox<DeletedNoteRow> = {
     isTrivial: true,
     getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
     send: ({ noteid, courseid }, siteId) => AddonNotes.deleteNotesOnline([noteid], courseid, siteId),
+    renew: ({ courseid }, { siteId }) => AddonNotes.renew(courseid, undefined, siteId),
 };
 
 /** Sends notes, and deletes those that the user has deleted without a connection, course by course. */

@@ -97,6 +97,25 @@ describe('AddonNotes', () => {
         expect(heard).toEqual([expect.objectContaining({ courseId: COURSE, warnings: [] })]);
     });
 
+    it('has what was sent in the background also without a connection', async () => {
+        await Promise.all([getNotes(), getNotes(4)]);
+        setOnline(false);
+        await AddonNotes.addNote(4, COURSE, 'course', 'New');
+        setOnline(true);
+        const readings = vi.spyOn(server.functions, 'core_notes_get_course_notes');
+        await AddonNotesSync.syncNotes(COURSE);
+        await vi.waitFor(() => expect(readings).toHaveBeenCalledTimes(2));
+
+        setOnline(false);
+        await vi.waitFor(async () => {
+            const lists = await Promise.all([AddonNotes.getNotes(COURSE), AddonNotes.getNotes(COURSE, 4)]);
+            expect(lists.map(({ coursenotes }) => coursenotes?.map(({ content }) => content))).toEqual([
+                ['New', 'Old'],
+                ['New', 'Old'],
+            ]);
+        });
+    });
+
     it('recognises a note on the site whose receipt got lost', async () => {
         isReceiptLost = true;
         expect(await AddonNotes.addNote(4, COURSE, 'course', 'New & good')).toBe(false);

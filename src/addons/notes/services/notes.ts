@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
+import type { WSPreSets } from '@core/classes/site/types';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -123,15 +124,8 @@ export class AddonNotesProvider {
         siteId?: string,
     ): Promise<CourseNotesAnswer> {
         const site = await CoreSites.getSite(siteId);
-        const notes = await site.read<CourseNotesAnswer>(
-            'core_notes_get_course_notes',
-            { courseid: courseId, ...(userId && { userid: userId }) },
-            {
-                cacheKey: this.getNotesCacheKey(courseId, userId),
-                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-                ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
-            },
-        );
+        const preSets = ignoreCache ? { getFromCache: false, emergencyCache: false } : {};
+        const notes = await this.read(site, courseId, userId, preSets);
 
         if (!onlyOnline) {
             for (const row of await AddonNotesOffline.getNotesForCourseAndUser(courseId, userId, site.getId())) {
@@ -140,6 +134,15 @@ export class AddonNotesProvider {
         }
 
         return notes;
+    }
+
+    /** Brings up to date what the device has of the notes of a course, and of those about somebody. */
+    async renew(courseId: number, userId: number | undefined, siteId: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await Promise.allSettled(
+            [...new Set([undefined, userId])].map(id => this.read(site, courseId, id, { mustBeStored: true })),
+        );
     }
 
     /** Marks the notes that the site still has, though the user has deleted them. */
@@ -193,6 +196,23 @@ export class AddonNotesProvider {
 
     getNotesPrefixCacheKey(courseId: number): string {
         return `${CACHE_KEY}notes:${courseId}:`;
+    }
+
+    private read(
+        site: CoreSite,
+        courseId: number,
+        userId: number | undefined,
+        preSets: WSPreSets,
+    ): Promise<CourseNotesAnswer> {
+        return site.read(
+            'core_notes_get_course_notes',
+            { courseid: courseId, ...(userId && { userid: userId }) },
+            {
+                cacheKey: this.getNotesCacheKey(courseId, userId),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                ...preSets,
+            },
+        );
     }
 }
 

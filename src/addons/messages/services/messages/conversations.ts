@@ -20,12 +20,12 @@ import * as keys from './cache-keys';
 import { formatConversation } from './format';
 import { cutPage, getLimitToAsk } from './paging';
 
-export function getPreSetsForFreshness({ forceCache, onlyCache, ignoreCache }: Freshness): WSPreSets {
+export function getPreSetsForFreshness({ forceCache, onlyCache, ignoreCache, mustBeStored }: Freshness): WSPreSets {
     if (forceCache || onlyCache) {
         return { omitExpires: true, forceOffline: onlyCache };
     }
 
-    return ignoreCache ? { getFromCache: false, emergencyCache: false } : {};
+    return ignoreCache ? { getFromCache: false, emergencyCache: false } : { mustBeStored };
 }
 
 export async function getConversations(

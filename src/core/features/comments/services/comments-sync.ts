@@ -47,12 +47,15 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
 
     takeBackFunction: 'core_comment_delete_comments',
     takeBack: (row, siteId, id) => CoreComments.deleteCommentsOnline([id], row, siteId),
+    whenSent: (row, siteId) => CoreComments.invalidateItem(row, siteId),
+    renew: (row, { siteId }) => CoreComments.renew(row, siteId),
 };
 
 export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
     table: COMMENTS_DELETED_TABLE,
     isTrivial: true,
     getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
+    renew: (row, { siteId }) => CoreComments.renew(row, siteId),
 
     async send(row, siteId) {
         try {

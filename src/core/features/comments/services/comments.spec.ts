@@ -126,6 +126,22 @@ describe('Comments', () => {
         listener.off();
     });
 
+    test('What was sent in the background is there without a connection', async () => {
+        const read = () => CoreComments.getComments('module', 12, 'mod_data', 5, 'entry');
+        onSite = [comment('Old', 1)];
+        await read();
+        await writeOffline('New');
+        const readings = vi.spyOn(server.functions, 'core_comment_get_comments');
+        await CoreCommentsSync.syncComments(ENTRY);
+        await vi.waitFor(() => expect(readings).toHaveBeenCalledOnce());
+
+        const offline = goOffline();
+        await vi.waitFor(async () =>
+            expect((await read()).comments.map(({ content }) => content)).toEqual(['New', 'Old']),
+        );
+        offline.mockRestore();
+    });
+
     test('A broken site keeps it waiting; when only its receipt gets lost, it is not sent again', async () => {
         onSite = [comment('Yes', 1, 4)];
         interfere(ADD, () => ({ status: 503 }));

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { renewPages } from '@core/classes/outbox/renew-pages';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
@@ -37,6 +38,11 @@ export class CoreCommentsProvider {
         siteId?: string,
     ): Promise<CommentsListAnswer> {
         return this.read(toItem(contextLevel, instanceId, component, itemId, area), page, {}, siteId);
+    }
+
+    /** Brings up to date what the device has of them. */
+    renew(item: CommentItem, siteId: string): Promise<void> {
+        return renewPages(page => this.read(item, page, { mustBeStored: true }, siteId));
     }
 
     /** A page of comments as the site has them now, the newest first. */
