@@ -105,6 +105,22 @@ export class AddonModAssignHelperProvider {
         throw written.status === 'rejected' ? written.reason : new CoreNetworkError();
     }
 
+    /**
+     * Reads the feedback for its form: the texts as they were written. Those on the device may be from before somebody else has
+     * graded: whoever went on with them would replace words that nobody has shown to them.
+     */
+    async getFeedbackToEdit(assignId: number, options: AssignStatusOptions): Promise<AssignFeedbackRecord | undefined> {
+        const asWritten = { ...options, filter: false };
+        const [written, shown] = await Promise.all([
+            AddonModAssign.getSubmissionStatus(assignId, asWritten),
+            AddonModAssign.getSubmissionStatus(assignId, options),
+        ]);
+        const isOld = (written.feedback?.gradeddate ?? 0) < (shown.feedback?.gradeddate ?? 0);
+        const newest = { ...asWritten, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+
+        return (isOld ? await AddonModAssign.getSubmissionStatus(assignId, newest) : written).feedback;
+    }
+
     async canEditSubmissionOffline(assign: AssignRecord, submission?: AssignSubmissionRecord): Promise<boolean> {
         if (!submission) {
             return false;

@@ -512,6 +512,20 @@ describe('Work on assignments that waits', () => {
         expect(await getText()).toBe('<p>From the desk</p>');
     });
 
+    test('A comment to go on with is no older than the grade that is shown', async () => {
+        const options = { userId: STUDENT };
+        const read = () => AddonModAssignHelper.getFeedbackToEdit(ASSIGN, options);
+        grades[STUDENT] = { grade: '70.00000', grader: ME, timemodified: 1000 };
+        const newest = { ...options, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        await AddonModAssign.getSubmissionStatus(ASSIGN, { ...newest, filter: false });
+        await AddonModAssign.getSubmissionStatus(ASSIGN, newest);
+        expect(await read()).toMatchObject({ gradeddate: 1000 });
+
+        grades[STUDENT] = { grade: '50.00000', grader: 9, timemodified: 1500 };
+        await AddonModAssign.getSubmissionStatus(ASSIGN, newest);
+        expect(await read()).toMatchObject({ gradeddate: 1500 });
+    });
+
     test('Who waits for the answer hears what the site refuses', async () => {
         await write('forbidden');
         await expect(submit()).rejects.toThrow('Not like this');

@@ -10,6 +10,7 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModAssignFeedbackPluginBaseComponent } from '../../classes/feedback-plugin-component';
 import { ASSIGN_COMPONENT } from '../../component';
 import { AddonModAssign } from '../../services/assign';
+import { AddonModAssignHelper } from '../../services/assign-helper';
 import type { AssignPluginRecord } from '../../services/types';
 import { AddonModAssignFeedbackCommentsHandler } from './handler';
 
@@ -64,14 +65,13 @@ export class AddonModAssignFeedbackCommentsComponent
             return plugin;
         }
 
-        const reading = AddonModAssign.getSubmissionStatus(assign.id, {
+        const reading = AddonModAssignHelper.getFeedbackToEdit(assign.id, {
             userId,
             isBlind: AddonModAssign.isBlindMarking(assign),
             cmId: assign.cmid,
-            filter: false,
         });
-        const status = await ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite()));
+        const feedback = await ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite()));
 
-        return status?.feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;
+        return feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;
     }
 }
