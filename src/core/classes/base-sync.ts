@@ -8,6 +8,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { getSiteTime } from '@core/utils/site-clock';
 
 /** The item is being edited, or its data is in use: the synchronisation has to wait. */
 export class CoreSyncBlockedError extends CoreError {
@@ -74,7 +75,7 @@ export class CoreSyncBaseProvider<Result = void> {
 
     async isSyncNeeded(id: number | string, siteId?: string): Promise<boolean> {
         // A time in the future comes from a clock that was wrong.
-        return Math.abs(Date.now() - (await this.getSyncTime(id, siteId))) >= this.syncInterval;
+        return Math.abs(getSiteTime() - (await this.getSyncTime(id, siteId))) >= this.syncInterval;
     }
 
     /** Resolves with 0 when the item was never synchronised. */
@@ -84,7 +85,7 @@ export class CoreSyncBaseProvider<Result = void> {
         return record?.time ?? 0;
     }
 
-    setSyncTime(id: number | string, siteId?: string, time = Date.now()): Promise<void> {
+    setSyncTime(id: number | string, siteId?: string, time = getSiteTime()): Promise<void> {
         return CoreSync.insertOrUpdateSyncRecord(this.component, id, { time }, siteId);
     }
 

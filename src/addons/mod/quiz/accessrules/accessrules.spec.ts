@@ -2,7 +2,9 @@ import { CoreSites } from '@core/services/sites';
 import { QUIZ_ACCESS_RULES } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModQuizAccessRuleDelegate } from '../services/access-rules-delegate';
+import { AddonModQuizSync } from '../services/quiz-sync';
 import type { QuizAttempt, QuizPreflightData, QuizRecord } from '../services/types';
+import { AddonModQuizAccessOfflineAttemptsHandler } from './offline-attempts';
 import { AddonModQuizAccessOpenCloseDateHandler, SHOW_TIME_BEFORE_DEADLINE } from './open-close-date';
 import { AddonModQuizAccessPasswordHandler } from './password';
 import { AddonModQuizAccessTimeLimitHandler } from './time-limit';
@@ -54,6 +56,20 @@ describe('The rules of a quiz', () => {
 
         expect(await AddonModQuizAccessPasswordHandler.passwords.get(quiz.id)).toBeUndefined();
         expect(await AddonModQuizAccessPasswordHandler.passwords.get(quiz.id, siteId)).toBe('cumulus');
+    });
+
+    test('The site has heard of an attempt when it says so, whatever the device’s clock shows since', async () => {
+        const now = Date.now();
+        const siteTime = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now').mockReturnValue(now);
+        const deviceTime = vi.spyOn(Date, 'now').mockReturnValue(now - 90_000_000);
+        const isAsked = () => AddonModQuizAccessOfflineAttemptsHandler.isPreflightCheckRequired(quiz, attempt);
+
+        await AddonModQuizSync.setSyncTime(quiz.id);
+        deviceTime.mockRestore();
+        expect(await isAsked()).toBe(false);
+        siteTime.mockReturnValue(now + 90_000_000);
+        expect(await isAsked()).toBe(true);
+        siteTime.mockRestore();
     });
 
     test.each<[string, string[], boolean, number, boolean]>([

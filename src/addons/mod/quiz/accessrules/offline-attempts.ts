@@ -1,4 +1,5 @@
 import { Injectable, type Type } from '@angular/core';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { QUIZ_ACCESS_RULES } from '@core/site-protocol/quiz';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { QuizAccessRuleHandler } from '../services/access-rules-delegate';
@@ -30,7 +31,7 @@ export class AddonModQuizAccessOfflineAttemptsHandlerService implements QuizAcce
         const { AddonModQuizSync } = await import('../services/quiz-sync');
         const time = await AddonModQuizSync.getSyncTime(quiz.id, siteId);
 
-        return time > 0 && Date.now() - time > LONG_AGO;
+        return time > 0 && CoreTimeUtils.now() - time > LONG_AGO;
     }
 
     async getPreflightComponent(): Promise<Type<unknown>> {
