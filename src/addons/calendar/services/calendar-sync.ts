@@ -7,6 +7,7 @@ import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outb
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { dayjs } from '@core/utils/dates';
@@ -62,6 +63,9 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
             ]),
         );
     },
+
+    // Nothing is known of its day any more.
+    renew: (_, { siteId }) => AddonCalendar.renew(CoreTimeUtils.timestamp(), siteId),
 };
 
 export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult> = {
@@ -148,6 +152,8 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             ? Translate.instant('core.warningchangedonsite')
             : undefined;
     },
+
+    renew: ({ timestart }, { siteId }) => AddonCalendar.renew(timestart, siteId),
 
     /** Of an event that was refused nobody wants to be reminded. One that was sent has its reminders by another id. */
     async removeFiles({ id }, siteId) {

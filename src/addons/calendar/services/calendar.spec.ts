@@ -175,6 +175,19 @@ describe('AddonCalendar', () => {
         expect(navigate.mock.lastCall?.[1]?.nextNavigation?.path).toBe(`calendar/event/${siteId}`);
     });
 
+    it('has what was sent in the background also without a connection', async () => {
+        await getNames();
+        setOnline(false);
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'New' }));
+        setOnline(true);
+        const readings = vi.spyOn(server.functions, 'core_calendar_get_calendar_day_view');
+        await AddonCalendarSync.syncEvents();
+        await vi.waitFor(() => expect(readings).toHaveBeenCalled());
+
+        setOnline(false);
+        await vi.waitFor(async () => expect((await getNames()).sort()).toEqual(['New', 'Old']));
+    });
+
     it.each(['Once', '<b>Once</b> &amp; for all'])('recognises "%s" when its receipt got lost', async name => {
         isReceiptLost = true;
         const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name }), { reminders: [{}] });

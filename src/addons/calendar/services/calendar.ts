@@ -167,16 +167,24 @@ export class AddonCalendarProvider {
     }
 
     async getUpcomingEvents(ignoreCache = false, siteId = CoreSites.getCurrentSiteId()): Promise<CalendarDaysEvents> {
-        const answer = await this.read<CalendarDaysEvents>(
-            'core_calendar_get_calendar_upcoming_view',
-            {},
-            getUpcomingCacheKey(),
-            ignoreCache,
-            siteId,
-        );
+        const answer = await this.readUpcoming(ignoreCache ? FROM_SITE : {}, siteId);
         void ignoreErrors(storeEvents(answer.events, siteId));
 
         return answer;
+    }
+
+    /** Brings up to date what the device has of today, of the day of an event, of their months, and of the next events. */
+    async renew(timestart: number, siteId: string): Promise<void> {
+        const preSets = { mustBeStored: true };
+        const days = [CoreTimeUtils.now(), timestart * 1000].map(time => dayjs(time));
+
+        await Promise.allSettled([
+            this.readUpcoming(preSets, siteId),
+            ...days.flatMap(day => [
+                this.readPeriod(day, 'day', preSets, siteId),
+                this.readPeriod(day, 'month', preSets, siteId),
+            ]),
+        ]);
     }
 
     /** The events of the next days, which the user is to be reminded of. */
@@ -523,15 +531,7 @@ export class AddonCalendarProvider {
         ignoreCache: boolean,
         siteId?: string,
     ): Promise<[T, ...T[]]> {
-        const isDay = unit === 'day';
-        const read = (date: Dayjs): Promise<T> =>
-            this.read(
-                isDay ? 'core_calendar_get_calendar_day_view' : 'core_calendar_get_calendar_monthly_view',
-                { year: date.year(), month: date.month() + 1, ...(isDay ? { day: date.date() } : { mini: true }) },
-                `${CACHE_KEY}${unit}:${date.format(isDay ? 'YYYY:M:D' : 'YYYY:M')}`,
-                ignoreCache,
-                siteId,
-            );
+        const read = (date: Dayjs): Promise<T> => this.readPeriod(date, unit, ignoreCache ? FROM_SITE : {}, siteId);
         const readNeighbours = async (): Promise<(T | undefined)[]> => {
             const neighbours = await findNeighbours(start, unit, siteId);
 
@@ -543,20 +543,30 @@ export class AddonCalendarProvider {
         return [own, ...neighbours.filter(answer => answer !== undefined)];
     }
 
-    private async read<T>(
-        name: string,
-        parameters: object,
-        cacheKey: string,
-        ignoreCache: boolean,
-        siteId?: string,
-    ): Promise<T> {
+    private readPeriod<T>(date: Dayjs, unit: 'day' | 'month', preSets: WSPreSets, siteId?: string): Promise<T> {
+        const isDay = unit === 'day';
+
+        return this.read(
+            isDay ? 'core_calendar_get_calendar_day_view' : 'core_calendar_get_calendar_monthly_view',
+            { year: date.year(), month: date.month() + 1, ...(isDay ? { day: date.date() } : { mini: true }) },
+            { ...preSets, cacheKey: `${CACHE_KEY}${unit}:${date.format(isDay ? 'YYYY:M:D' : 'YYYY:M')}` },
+            siteId,
+        );
+    }
+
+    private readUpcoming(preSets: WSPreSets, siteId: string): Promise<CalendarDaysEvents> {
+        return this.read(
+            'core_calendar_get_calendar_upcoming_view',
+            {},
+            { ...preSets, cacheKey: getUpcomingCacheKey() },
+            siteId,
+        );
+    }
+
+    private async read<T>(name: string, parameters: object, preSets: WSPreSets, siteId?: string): Promise<T> {
         const site = await CoreSites.getSite(siteId);
 
-        return site.read<T>(name, parameters, {
-            cacheKey,
-            updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-            ...(ignoreCache && FROM_SITE),
-        });
+        return site.read<T>(name, parameters, { updateFrequency: CoreSite.FREQUENCY_SOMETIMES, ...preSets });
     }
 }
 
