@@ -73,7 +73,10 @@ describe('AssignGradeEditor', () => {
         editor.destroy();
     });
 
-    test('Who comes back to a refused grade is asked before it replaces the one that a colleague has given meanwhile', async () => {
+    test.each([
+        { who: 'comes back to a refused grade', refused: { refusal: 'Graded since', grade: 7 } },
+        { who: 'writes a comment and refreshes the page', refused: undefined },
+    ])('Who $who is asked before it replaces what a colleague has given meanwhile', async ({ refused }) => {
         await signIn();
         const assign = { id: 1, course: 7 } as AssignRecord;
         const feedback = {
@@ -81,24 +84,37 @@ describe('AssignGradeEditor', () => {
             gradeddate: 900,
             grade: { grade: '9', grader: 9 } as AssignGradeRecord,
         };
-        const work = { refusal: 'Graded since', grade: 7, onlinegradeddate: 0, plugindata: {} };
+        const plugins = [
+            { type: 'comments', name: '', editorfields: [{ name: '', description: '', text: 'Lovely', format: 1 }] },
+        ];
+        const work = refused && { ...refused, onlinegradeddate: 0, plugindata: {} };
         vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
         vi.spyOn(AddonModAssign.instance, 'getAssignmentById').mockResolvedValue(assign);
-        vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockResolvedValue({ feedback });
+        vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockResolvedValue({
+            feedback: { ...feedback, plugins },
+        });
         vi.spyOn(AddonModAssignHelper.instance, 'findGradeForForm').mockResolvedValue(
             work as unknown as WorkInForm<AssignOfflineGradeRow>,
         );
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValueOnce(false).mockResolvedValue(true);
-        const submission: Partial<GradedSubmission> = {
-            ...{ courseId: 7, isGrading: true, submitId: 5, assign, feedback },
+        const submission = {
+            ...{ courseId: 7, isGrading: true, submitId: 5, assign, feedback: refused && feedback },
             ...{ isHidden: () => false, showGrade: async () => undefined },
         };
-        const editor = new AssignGradeEditor(submission as GradedSubmission);
+        const editor = new AssignGradeEditor(submission as Partial<GradedSubmission> as GradedSubmission);
         (await editor.read())?.();
+        if (!refused) {
+            editor.touch();
+            submission.feedback = feedback;
+            (await editor.read())?.();
+        }
 
         await expect(editor.prepare(assign, editor.form!)).rejects.toThrow(CoreCanceledError);
-        expect(ask.mock.calls[0][0].componentProps).toMatchObject({ onSite: expect.stringContaining('9') });
-        expect(await editor.prepare(assign, editor.form!)).toMatchObject({ grade: 7, onlinegradeddate: 900 });
+        expect(ask.mock.calls[0][0].componentProps).toMatchObject({ onSite: expect.stringContaining('Lovely') });
+        expect(await editor.prepare(assign, editor.form!)).toMatchObject({
+            grade: refused?.grade ?? 9,
+            onlinegradeddate: 900,
+        });
         editor.destroy();
     });
 

@@ -319,7 +319,7 @@ export class AssignGradeEditor {
             !!userSubmission &&
             (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
 
-        if (!typed || feedback?.grade?.grader === CoreSites.getCurrentSiteUserId()) {
+        if (!this.isTouched || feedback?.grade?.grader === CoreSites.getCurrentSiteUserId()) {
             this.knownDate = waiting?.onlinegradeddate ?? feedback?.gradeddate ?? 0;
         }
         if (typed) {
