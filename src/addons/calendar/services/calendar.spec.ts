@@ -188,6 +188,17 @@ describe('AddonCalendar', () => {
         await vi.waitFor(async () => expect((await getNames()).sort()).toEqual(['New', 'Old']));
     });
 
+    it('shows a changed event as it was sent, and reminds of it then, also without a connection', async () => {
+        await AddonCalendar.getEventById(1);
+        await AddonCalendar.submitEvent(1, makeForm({ name: 'New', timestart: start + HOUR }), { reminders: [{}] });
+        await AddonCalendar.invalidateEvents();
+
+        setOnline(false);
+        expect((await AddonCalendar.getEventById(1)).name).toBe('New');
+        await waitForStoredEvents(CoreSites.getCurrentSiteId());
+        expect(await getReminderTimes(1)).toEqual([start + HOUR]);
+    });
+
     it.each(['Once', '<b>Once</b> &amp; for all'])('recognises "%s" when its receipt got lost', async name => {
         isReceiptLost = true;
         const { event } = await AddonCalendar.submitEvent(undefined, makeForm({ name }), { reminders: [{}] });

@@ -398,6 +398,12 @@ export class AddonCalendarProvider {
         if (isNew) {
             await ignoreErrors(this.adoptReminders(row.id, event.id, site.getId()));
         }
+        // Without a connection, the answer of before would show, and move the reminders back.
+        await ignoreErrors(
+            site.editWsCacheForKey(getEventCacheKey(event.id), (stored: { event: CalendarEventData }) => {
+                stored.event = event;
+            }),
+        );
         await ignoreErrors(storeEvents([event], site.getId(), true));
 
         return event;
