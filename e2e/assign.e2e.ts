@@ -84,8 +84,10 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     const save = (): Promise<void> => form.getByRole('button', { name: 'Save' }).last().click();
 
     await app.openAs('student', getPath(RECIPE));
+    const begin = screen.getByRole('button', { name: 'Begin your submission' });
+    await expect(begin).toBeVisible();
     await app.setOffline(true);
-    await screen.getByRole('button', { name: 'Begin your submission' }).click();
+    await begin.click();
     await form.getByRole('textbox').first().fill('Im Zug geschrieben.');
     await save();
     await expect(screen.getByText('Im Zug geschrieben.')).toBeVisible();

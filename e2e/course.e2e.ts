@@ -30,8 +30,10 @@ test('A learner finds the way in a course, and ticks off an activity without a c
 test('A course that was opened without a connection is there whole once the connection is back', async ({ app }) => {
     const { page } = app;
     await app.openAs('student');
+    const course = page.getByText('Wetland Ecology').first();
+    await expect(course).toBeVisible();
     await app.setOffline(true);
-    await page.getByText('Wetland Ecology').first().click();
+    await course.click();
     await expect(page.getByText('There is no connection')).toBeVisible();
 
     await app.setOffline(false);
