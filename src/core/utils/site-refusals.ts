@@ -7,6 +7,7 @@ import {
     ACCOUNT_OR_SITE_STATE_ERROR_CODES,
     INVALID_TOKEN_ERROR_CODE,
     isRefusal,
+    MISSING_RECORD_ERROR_CODE,
 } from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from './error-texts';
@@ -48,6 +49,11 @@ export function isWebServiceError(error: unknown): boolean {
 /** Whether the site has refused what was sent for its content. Only then may it be dropped. */
 export function isRefusedBySite(error: unknown): boolean {
     return error instanceof CoreWSError && isRefusal(error);
+}
+
+/** Whether the site has it no more: somebody else has deleted it, or the receipt of a deletion got lost. */
+export function isGoneFromSite(error: unknown): boolean {
+    return error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE;
 }
 
 /** Whether nothing was said about the request itself: the site can't be reached, or has trouble of its own. */

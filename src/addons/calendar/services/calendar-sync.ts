@@ -1,10 +1,8 @@
 import { Injectable } from '@angular/core';
-import { CoreWSError } from '@core/classes/errors/wserror';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
-import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -12,6 +10,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { isGoneFromSite } from '@core/utils/site-refusals';
 import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline } from './calendar-offline';
@@ -46,8 +45,7 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
         try {
             await AddonCalendar.deleteEventOnline(id, !!repeat, siteId);
         } catch (error) {
-            // Somebody else has deleted it, or the site's receipt got lost.
-            if (!(error instanceof CoreWSError) || error.errorcode !== MISSING_RECORD_ERROR_CODE) {
+            if (!isGoneFromSite(error)) {
                 throw error;
             }
         }

@@ -6,16 +6,14 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreWS } from '@core/services/ws';
-import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
+import { isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
-import { CoreWSError } from '../errors/wserror';
 import type { CoreSite } from '../site/site';
 import { ReadingStrategy } from '../site/types';
 import { Delivery } from './delivery';
@@ -377,7 +375,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             CoreSites.getSite(siteId),
             getName(item, siteId),
             getText(item.text, siteId),
-            isGone(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
+            // What it answered, or belonged to, was deleted meanwhile: it has no form any more.
+            isGoneFromSite(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
         ]);
 
         const isKept = await markAsRefused(site.getDb(), outbox, row, {
@@ -565,7 +564,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 throw error;
             }
 
-            return isGone(error);
+            return isGoneFromSite(error);
         }
     }
 
@@ -693,11 +692,6 @@ async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undef
 
         throw error;
     }
-}
-
-/** What it answered, or belonged to, was deleted meanwhile: it has no form any more. */
-function isGone(error: unknown): boolean {
-    return error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE;
 }
 
 /** Lists and alerts show it without a filter for languages. */

@@ -156,6 +156,17 @@ describe('Forums', () => {
         expect(getAvailabilityMessage({ cutoffdate: 1000 } as ForumRecord, canOverride)).toContain(text);
     });
 
+    test('are rid of a post that somebody else has deleted, and keep one that the site wants to keep', async () => {
+        const post = { id: 5, discussionid: 4 };
+        let errorcode = 'invalidrecord';
+        server.functions['mod_forum_delete_post'] = () => ({ exception: 'core_exception', errorcode, message: 'No' });
+        await signIn();
+
+        await AddonModForum.deletePost(post);
+        errorcode = 'nopermissions';
+        await expect(AddonModForum.deletePost(post)).rejects.toThrow('No');
+    });
+
     test('give a post that is to be changed in all its languages, also where they show one', async () => {
         const all = '{mlang en}Rain{mlang}{mlang de}Regen{mlang}';
         server.functions['mod_forum_get_discussion_posts'] = ({ orvelawssettingfilter }: Record<string, string>) => ({

@@ -24,6 +24,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { readId } from '@core/utils/read-id';
+import { isGoneFromSite } from '@core/utils/site-refusals';
 import { FORUM_COMPONENT } from '../component';
 import type { ForumOfflineDiscussionRow, ForumOfflineReplyRow } from './database/offline';
 import { AddonModForumOffline, type UnsentPost } from './forum-offline';
@@ -485,10 +486,17 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         siteId?: string,
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { status } = await site.write<{ status?: boolean }>('mod_forum_delete_post', { postid: id });
 
-        if (!status) {
-            throw new CoreError(Translate.instant('addon.mod_forum.couldnotdelete'));
+        try {
+            const { status } = await site.write<{ status?: boolean }>('mod_forum_delete_post', { postid: id });
+
+            if (!status) {
+                throw new CoreError(Translate.instant('addon.mod_forum.couldnotdelete'));
+            }
+        } catch (error) {
+            if (!isGoneFromSite(error)) {
+                throw error;
+            }
         }
         await ignoreErrors(this.invalidateDiscussionPosts(discussionid, site.getId()));
     }

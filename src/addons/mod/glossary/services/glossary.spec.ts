@@ -9,7 +9,7 @@ import { openFiles } from '../../../../testing/unit/files';
 import { offline } from '../../../../testing/unit/offline';
 import { AddonModGlossaryEntriesSource, isOfflineEntry } from '../classes/entries-source';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/glossary';
-import { GLOSSARY_ENTRY_ADDED, type GlossaryEntryChange } from './events';
+import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_DELETED, type GlossaryEntryChange } from './events';
 import { AddonModGlossary } from './glossary';
 import { AddonModGlossaryOffline, getFilesFolder, type UnsentGlossaryEntry } from './glossary-offline';
 import { AddonModGlossarySync } from './glossary-sync';
@@ -181,6 +181,18 @@ describe('Glossaries', () => {
         expect(entries.filter(({ concept }) => concept === 'Beaver')).toHaveLength(1);
         expect(await getWaiting()).toEqual([]);
         expect(sent).toMatchObject([{ entryId: lastId }]);
+        observer.off();
+    });
+
+    it('are rid of an entry whose deletion has reached the site without a receipt', async () => {
+        const deleted: (number | undefined)[] = [];
+        const observer = CoreEvents.on(GLOSSARY_ENTRY_DELETED, ({ entryId }) => deleted.push(entryId));
+        server.functions['mod_glossary_delete_entry'] = () => ({
+            ...{ exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'Gone' },
+        });
+
+        await AddonModGlossary.deleteEntry(GLOSSARY, 5);
+        expect(deleted).toEqual([5]);
         observer.off();
     });
 

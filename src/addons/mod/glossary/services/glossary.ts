@@ -15,6 +15,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { readId } from '@core/utils/read-id';
+import { isGoneFromSite } from '@core/utils/site-refusals';
 import { GLOSSARY_COMPONENT } from '../component';
 import { ENTRIES_TABLE_NAME, type GlossaryEntryIndexRow } from './database/glossary';
 import { GLOSSARY_ENTRY_DELETED, GLOSSARY_ENTRY_UPDATED } from './events';
@@ -292,12 +293,20 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
 
     async deleteEntry(glossaryId: number, entryId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
-            'mod_glossary_delete_entry',
-            { entryid: entryId },
-        );
-        if (!result) {
-            throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorinvalidresponse'));
+
+        try {
+            const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
+                'mod_glossary_delete_entry',
+                { entryid: entryId },
+            );
+
+            if (!result) {
+                throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorinvalidresponse'));
+            }
+        } catch (error) {
+            if (!isGoneFromSite(error)) {
+                throw error;
+            }
         }
 
         await this.forgetEntry(glossaryId, entryId, site.getId());

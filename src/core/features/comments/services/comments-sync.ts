@@ -2,12 +2,11 @@ import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
-import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { isGoneFromSite } from '@core/utils/site-refusals';
 import { CoreComments } from './comments';
 import {
     COMMENTS_DELETED_TABLE,
@@ -61,8 +60,7 @@ export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
         try {
             await CoreComments.deleteCommentsOnline([row.commentid], row, siteId);
         } catch (error) {
-            // Somebody else has deleted it, or the site's receipt got lost.
-            if (!(error instanceof CoreWSError) || error.errorcode !== MISSING_RECORD_ERROR_CODE) {
+            if (!isGoneFromSite(error)) {
                 throw error;
             }
         }
