@@ -249,4 +249,15 @@ test('A private reply is still private when the app was closed meanwhile, and no
     await page.getByRole('button', { name: 'Replace what is on the site' }).click();
     await expect(getForm()).toHaveCount(0);
     expect(site.rows(posts).first({ id: post.id })!.message).toBe('<p>Reeds never blink.</p>');
+
+    // What is written for a post that somebody deletes meanwhile can still be sent.
+    await page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
+    await getForm().getByRole('textbox', { name: 'Write something' }).fill('Then who did?');
+    site.rows(posts).remove({ id: post.id });
+    await getForm().getByRole('button', { name: 'Send' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('Reeds never blink.')).toHaveCount(0);
+    await getForm().getByRole('button', { name: 'Send' }).click();
+    await expect(getForm()).toHaveCount(0);
+    expect(site.rows(posts).all.at(-1)).toMatchObject({ message: '<p>Then who did?</p>' });
 });

@@ -32,6 +32,7 @@ import { CoreObject } from '@core/singletons/object';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
 import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
@@ -275,12 +276,21 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         }
     };
 
-    protected readonly send = (): Promise<boolean> => {
+    protected readonly send = async (): Promise<boolean> => {
         const { post, isEditing, draft } = this.form!;
 
-        return isEditing && !isOfflineReply(post)
-            ? sendChange(post, draft, this.forum!)
-            : sendReply(post, draft, this.forum!);
+        try {
+            return await (isEditing && !isOfflineReply(post)
+                ? sendChange(post, draft, this.forum!)
+                : sendReply(post, draft, this.forum!));
+        } catch (error) {
+            if (isRefusedBySite(error)) {
+                // The post may be gone. Then what was written for it moves to one that is there.
+                void this.loader.setOutdated();
+            }
+
+            throw error;
+        }
     };
 
     protected async showSent(isOnSite: boolean): Promise<void> {
