@@ -191,6 +191,22 @@ describe('What people do with entries', () => {
         expect(await getReasons()).toEqual([]);
     });
 
+    test('A deletion without a receipt takes along what the site has refused of the entry', async () => {
+        await offline(() => save(HERON, 'Grey heron'));
+        Object.assign(entries[0], { name: 'Purple heron', timemodified: 200 });
+        await sync();
+        expect(await getReasons()).toHaveLength(1);
+
+        await AddonModDataOffline.saveEntry(
+            { dataid: DATABASE.id, courseid: DATABASE.course, entryid: HERON, action: 'delete' },
+            siteId,
+        );
+        await loseReceipt('mod_data_delete_entry', () => sync().catch(() => undefined));
+        await sync();
+        expect(await AddonModDataOffline.getEntryActions(DATABASE.id, HERON)).toEqual([]);
+        expect(await getReasons()).toEqual([]);
+    });
+
     test('A change that waits replaces nothing newer: it stays on the device, with the reason', async () => {
         await offline(() => save(HERON, 'Grey heron'));
         Object.assign(entries[0], { name: 'Purple heron', timemodified: 200 });

@@ -67,7 +67,6 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             await AddonModData.editEntryOnline(entryid, kept, siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
-            await AddonModDataOffline.forgetChanges(row, siteId);
         } else {
             await AddonModData.approveEntryOnline(entryid, action === 'approve', siteId);
         }
@@ -144,7 +143,12 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         return (await isOneOnSite(own, siteId)) ? undefined : Translate.instant('core.newerversioninfo');
     },
 
-    async whenSent({ action, dataid, entryid }, siteId, newId) {
+    async whenSent(row, siteId, newId) {
+        const { action, dataid, entryid } = row;
+
+        if (action === 'delete') {
+            await AddonModDataOffline.forgetChanges(row, siteId);
+        }
         await AddonModData.invalidateDatabaseWSData(dataid, siteId);
         // Who looks at the entry goes on with the site's.
         CoreEvents.trigger(
