@@ -73,7 +73,10 @@ describe('The notifications of a site', () => {
         },
     );
 
-    it('come whole and once from an older one, also when some are read between two pages', async () => {
+    it.each([
+        { name: 'some', isReadLater: (id: number, page: number) => id === page * 3 + 1 },
+        { name: 'all', isReadLater: () => true },
+    ])('come whole and once from an older one, also when $name are read between two pages', async ({ isReadLater }) => {
         const all = Array.from({ length: 70 }, (_, id) => ({ id, read: id >= 45 }) as FormattedNotification);
         vi.mocked(AddonNotifications.instance.getNotificationsWithStatus).mockImplementation(
             async (type, { offset = 0, limit = 0 } = {}) =>
@@ -83,7 +86,7 @@ describe('The notifications of a site', () => {
 
         for (let page = 0; page < 10 && !source.isCompleted(); page++) {
             await source.load();
-            all[page * 3 + 1].read = true;
+            all.filter(({ id }) => isReadLater(id, page)).forEach(notification => (notification.read = true));
         }
 
         expect(source.getItems()).toHaveLength(all.length);

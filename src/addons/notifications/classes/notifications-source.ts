@@ -87,25 +87,23 @@ export class AddonLegacyNotificationsNotificationsSource extends AddonNotificati
             return makePage(before, items, true);
         }
 
-        const read = await this.loadNotifications(
-            READ,
-            Math.max(0, page * length - getUnreadTotal()),
-            length - items.length,
-        );
+        const offset = Math.max(0, page * length - getUnreadTotal());
+        const read = await this.loadNotifications(READ, offset, length - items.length);
 
-        return makePage(before, [...items, ...read.notifications], read.hasMoreNotifications);
+        return makePage(before, [...items, ...read.notifications], read.hasMoreNotifications, offset);
     }
 }
 
-/** What came or was read since the last page has moved some of the others to the next one. */
+/** What came or was read since the last page has moved some of the others to the next one: up to as many as there are before. */
 function makePage(
     before: FormattedNotification[],
     notifications: FormattedNotification[],
     hasMore: boolean,
+    offset = before.length,
 ): LoadedItemsPage<FormattedNotification> {
     const ids = new Set(before.map(({ id }) => id));
     const items = notifications.filter(({ id }) => !ids.has(id));
 
     // A site that can't begin later in the list gives the same ones again and again.
-    return { items, hasMoreItems: hasMore && items.length > 0 };
+    return { items, hasMoreItems: hasMore && (items.length > 0 || offset < before.length) };
 }
