@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -25,11 +25,13 @@ export async function serveApp(
     // Each address that is no file is a screen of the app.
     const serveFile = sirv(folder, { dev: true, single: true, setHeaders });
     const server = createServer((request, response) => {
-        if (!isKept || request.url !== `/${FILE_LIST}`) {
+        const fileList = join(folder, FILE_LIST);
+        // The build of the benchmarks has none.
+        if (!isKept || request.url !== `/${FILE_LIST}` || !existsSync(fileList)) {
             return serveFile(request, response);
         }
 
-        const files: string[] = JSON.parse(readFileSync(join(folder, FILE_LIST), 'utf8'));
+        const files: string[] = JSON.parse(readFileSync(fileList, 'utf8'));
         const kept = files.filter(isKept);
         // An empty list would have browsers delete what they keep, also what a test has just told them to store.
         response.writeHead(kept.length ? 200 : 404).end(kept.length ? JSON.stringify(kept) : '');
