@@ -2,6 +2,8 @@ import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angu
 import { ActivatedRoute } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreShownRows } from '@core/classes/shown-rows';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -30,6 +32,7 @@ import type { ConversationSummary, FoundMessage, LegacyDiscussion } from '../../
     imports: [
         AddonMessagesConversationRowsComponent,
         AddonMessagesFoundMessagesComponent,
+        CoreInfiniteLoadingComponent,
         CoreLoadedComponent,
         CoreMainMenuUserButtonComponent,
         CoreSearchBoxComponent,
@@ -43,6 +46,7 @@ export class AddonMessagesDiscussions35Page implements OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected discussions: ConversationSummary[] = [];
+    protected readonly rows = new CoreShownRows();
     protected readonly loader = new CoreLoader({
         choice: { query: '' },
         read: ({ query }) => (query ? this.search(query) : this.readDiscussions()),
