@@ -118,6 +118,10 @@ describe('Forums', () => {
             await AddonModForum.storeAsRead(forum, discussion);
             expect(await read()).toEqual([[2, 0], [false]]);
             expect(network.requests).toEqual([]);
+
+            // The list tells of a reply that has come since.
+            const { posts: newest } = await AddonModForum.getListedDiscussionPosts(discussion, 1);
+            expect(newest.map(({ unread }) => unread)).toEqual([true]);
         },
     );
 

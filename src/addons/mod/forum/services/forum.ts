@@ -316,6 +316,25 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return { ...answer, posts };
     }
 
+    /**
+     * The posts of a discussion from a list, which may know of newer ones than the device has. They must not count as read
+     * before somebody has seen them.
+     */
+    async getListedDiscussionPosts(
+        discussionId: number,
+        numUnread: number,
+        options?: ActivityWsOptions,
+    ): Promise<ForumPosts> {
+        const answer = await this.getDiscussionPosts(discussionId, options);
+        if (!numUnread || answer.posts.some(({ unread }) => unread)) {
+            return answer;
+        }
+
+        await ignoreErrors(this.invalidateDiscussionPosts(discussionId, options?.siteId));
+
+        return this.getDiscussionPosts(discussionId, options);
+    }
+
     /** Reads one post of which only the id is known. */
     async getDiscussionPost(postId: number, options?: ActivityWsOptions): Promise<ForumPostRecord> {
         const { post } = await this.read<{ post?: ForumPostRecord }>(

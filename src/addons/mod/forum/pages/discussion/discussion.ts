@@ -531,7 +531,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await this.sync(loadOptions);
         const [forum, { posts, ratinginfo }, order] = await Promise.all([
             AddonModForum.getForum(this.courseId, this.cmId),
-            AddonModForum.getDiscussionPosts(this.discussionId, options),
+            AddonModForum.getListedDiscussionPosts(this.discussionId, this.discussion?.numunread ?? 0, options),
             this.order ?? readPostsOrder(),
         ]);
         const startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
@@ -613,6 +613,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         await ignoreErrors(AddonModForum.logDiscussionView(discussionId, forum?.id ?? -1));
         if (forum && [this.startingPost, ...this.posts].some(post => post?.unread)) {
             await ignoreErrors(AddonModForum.storeAsRead(forum.id, discussionId));
+        }
+        if (this.discussion) {
+            this.discussion.numunread = 0;
         }
         CoreEvents.trigger('addon_mod_forum_mark_read', { courseId, moduleId: cmId, discussionId }, this.siteId);
     }
