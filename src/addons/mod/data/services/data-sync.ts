@@ -22,7 +22,7 @@ import { allPromises } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, getContents, readValues } from './contents';
-import { AddonModData } from './data';
+import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
 import { DATA_ENTRY_CHANGED } from './events';
@@ -167,7 +167,13 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     async renew({ dataid, entryid, groupid }, options) {
         await Promise.allSettled([
             ...[...new Set([0, groupid])].map(groupId =>
-                renewPages(page => AddonModData.getEntries(dataid, { ...options, groupId, page })),
+                renewPages(async (page, readingStrategy) => {
+                    const place = { ...options, readingStrategy, groupId, page };
+
+                    return (
+                        (await AddonModData.getEntries(dataid, place)).entries.length >= AddonModDataProvider.PER_PAGE
+                    );
+                }),
             ),
             AddonModData.getEntry(dataid, entryid, options),
         ]);

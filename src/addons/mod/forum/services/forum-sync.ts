@@ -87,7 +87,11 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
 
         await Promise.all([
             ...[...new Set([0, Math.max(groupid, 0)])].map(groupId =>
-                renewPages(page => AddonModForum.getDiscussions(forumid, { ...options, groupId, page, sortOrder })),
+                renewPages(async (page, readingStrategy) => {
+                    const place = { ...options, readingStrategy, groupId, page, sortOrder };
+
+                    return (await AddonModForum.getDiscussions(forumid, place)).canLoadMore;
+                }),
             ),
             newId && AddonModForum.getDiscussionPosts(newId, { siteId: options.siteId }),
         ]);

@@ -16,8 +16,9 @@ import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { GLOSSARY_COMPONENT, OFFLINE_ENTRY_PREFIX } from '../component';
 import { type GlossaryOfflineRow, OFFLINE_ENTRIES_TABLE_NAME } from './database/glossary';
 import { GLOSSARY_ENTRY_ADDED } from './events';
-import { AddonModGlossary, AddonModGlossaryProvider } from './glossary';
+import { AddonModGlossary, AddonModGlossaryProvider, type GlossaryEntriesReadOptions } from './glossary';
 import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from './glossary-offline';
+import type { GlossaryEntriesPage } from './types';
 
 export interface GlossarySyncResult extends SyncResult {
     /** Of the entry that was sent last. */
@@ -107,18 +108,26 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
         CoreEvents.trigger(GLOSSARY_ENTRY_ADDED, { glossaryId, entryId, timecreated }, siteId);
     },
 
-    renew: ({ glossaryid }, options) =>
-        renewPages(page => {
-            const place = { ...options, from: page * AddonModGlossaryProvider.LIMIT_ENTRIES };
+    renew({ glossaryid: id }, options) {
+        const { LIMIT_ENTRIES } = AddonModGlossaryProvider;
+        const lists: ((place: GlossaryEntriesReadOptions) => Promise<GlossaryEntriesPage>)[] = [
+            place => AddonModGlossary.getEntriesByLetter(id, place),
+            place => AddonModGlossary.getEntriesByCategory(id, place),
+            place => AddonModGlossary.getEntriesByAuthor(id, place),
+            place => AddonModGlossary.getEntriesByDate(id, 'CREATION', place),
+            place => AddonModGlossary.getEntriesByDate(id, 'UPDATE', place),
+        ];
 
-            return Promise.allSettled([
-                AddonModGlossary.getEntriesByLetter(glossaryid, place),
-                AddonModGlossary.getEntriesByCategory(glossaryid, place),
-                AddonModGlossary.getEntriesByAuthor(glossaryid, place),
-                AddonModGlossary.getEntriesByDate(glossaryid, 'CREATION', place),
-                AddonModGlossary.getEntriesByDate(glossaryid, 'UPDATE', place),
-            ]);
-        }),
+        return Promise.allSettled(
+            lists.map(read =>
+                renewPages(async (page, readingStrategy) => {
+                    const { entries } = await read({ ...options, readingStrategy, from: page * LIMIT_ENTRIES });
+
+                    return entries.length >= LIMIT_ENTRIES;
+                }),
+            ),
+        );
+    },
 
     removeFiles: (row, siteId) => AddonModGlossaryOffline.removeFiles(row, siteId),
 };

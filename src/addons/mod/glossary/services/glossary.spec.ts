@@ -121,6 +121,19 @@ describe('Glossaries', () => {
         );
     });
 
+    it('can be searched without a connection also when what was sent in the background has begun another page', async () => {
+        const glossaryid = GLOSSARY + 1;
+        const search = (): Promise<{ count: number }> =>
+            offline(() => AddonModGlossary.getStoredEntriesBySearch(glossaryid, 'zander'));
+        entries = entries.slice(0, 50);
+        await AddonModGlossary.fetchAllEntries(page => AddonModGlossary.getEntriesByLetter(glossaryid, page));
+        await offline(() => AddonModGlossary.addEntry({ ...write('Zander'), glossaryid }));
+        await AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(glossaryid));
+
+        await vi.waitFor(() => expect(getStarts()).toContain('50'));
+        await vi.waitFor(async () => expect(await search()).toMatchObject({ count: 1 }));
+    });
+
     it('keep an entry on the device until the site has named it', async () => {
         network.answer = request =>
             request.body['wsfunction'] === 'mod_glossary_add_entry' ? { body: [] } : server.answer(request);

@@ -42,7 +42,12 @@ export class CoreCommentsProvider {
 
     /** Brings up to date what the device has of them. */
     renew(item: CommentItem, siteId: string): Promise<void> {
-        return renewPages(page => this.read(item, page, { mustBeStored: true }, siteId));
+        return renewPages(async (page, readingStrategy) => {
+            await this.read(item, page, CoreSites.getReadingStrategyPreSets(readingStrategy), siteId);
+
+            // Only the oldest would move to a page that the device lacks.
+            return false;
+        });
     }
 
     /** A page of comments as the site has them now, the newest first. */
