@@ -19,7 +19,7 @@ const DATABASE = { id: 12, coursemodule: 90, course: 7, name: 'Birds' };
 const [TUESDAY, THURSDAY, OLD_GROUP] = [3, 4, 5];
 
 describe('The form of an entry', () => {
-    const { app, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
         { provide: LOAD_FEATURES, useValue: async () => [AddonModDataModule] },
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
@@ -90,6 +90,30 @@ describe('The form of an entry', () => {
         await AddonModDataSync.syncItem(DATABASE.id);
         expect(sent).toContain(TUESDAY);
         seen.destroy();
+    });
+
+    test('takes no words that would get lost while it is made anew of what was sent', async () => {
+        const page = await open(await store(THURSDAY));
+        const findForm = (): Element | null => page.location.nativeElement.querySelector('form');
+        let goOn!: () => void;
+        const pause = new Promise<void>(resolve => (goOn = resolve));
+        const isAsked = vi.fn();
+        network.answer = async request => {
+            if (JSON.stringify(request.body).includes('mod_data_get_entry')) {
+                isAsked();
+                await pause;
+            }
+
+            return server.answer(request);
+        };
+
+        await app.injector.get(NgZone).run(() => AddonModDataSync.syncItem(DATABASE.id));
+        await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
+        await vi.waitFor(() => expect(findForm()).toBeNull());
+        goOn();
+        await vi.waitFor(() => expect(findForm()).not.toBeNull());
+        network.answer = server.answer;
+        page.destroy();
     });
 
     test('changes the entry that was sent from another tab of the menu, and adds none', async () => {

@@ -260,9 +260,14 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         const hasChanged = this.hasChanged();
         this.entryId = entryId;
-        if (!database || !hasChanged) {
+        if (!database) {
+            return;
+        }
+        if (!hasChanged) {
+            // Nobody can write into the old form meanwhile: it would get lost.
+            this.template = undefined;
             this.original = this.describeForm();
-            await this.loader.setOutdated();
+            await this.loader.restart();
         } else if (offlineEntryId) {
             this.stored = undefined;
             this.known = { words: describeContents(fields, contents), time: 0 };

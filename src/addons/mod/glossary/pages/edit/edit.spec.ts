@@ -7,7 +7,7 @@ import { openFiles } from '../../../../../testing/unit/files';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModGlossaryModule } from '../../glossary.feature';
 import { AddonModGlossaryOffline } from '../../services/glossary-offline';
-import { AddonModGlossarySync } from '../../services/glossary-sync';
+import { AddonModGlossarySync, GLOSSARY_ENTRIES } from '../../services/glossary-sync';
 import { AddonModGlossaryEditPage } from './edit';
 
 @Component({ template: '' })
@@ -16,43 +16,53 @@ class AnyPage {}
 const GLOSSARY = 4;
 
 describe('The form of a word', () => {
-    const { app, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
         { provide: LOAD_FEATURES, useValue: async () => [AddonModGlossaryModule] },
     ]);
+    const onSite = { id: 50, concept: 'Bog', definition: '<p>Wet.</p>', attachments: [], usedynalink: false };
+    let sent: string[] = [];
 
-    test('holds back what is being changed, and changes the word that the site has got meanwhile', async () => {
-        const sent: string[] = [];
-        const onSite = { id: 50, concept: 'Bog', definition: '<p>Wet.</p>', attachments: [], usedynalink: false };
-        Object.assign(server.functions, {
+    const store = () =>
+        AddonModGlossaryOffline.addOfflineEntry(
+            { glossaryid: GLOSSARY, courseid: 7, concept: 'Bog', definition: '<p>Wet.</p>', options: {}, files: [] },
+            9,
+        );
+    const open = async () => {
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70&entrySlug=new-9');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModGlossaryEditPage));
+        await vi.waitFor(() => expect(page.instance.stored).toBeDefined());
+
+        return page;
+    };
+    const sync = () =>
+        app.injector
+            .get(NgZone)
+            .run(() => AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY)));
+
+    beforeAll(() => openFiles(app));
+
+    beforeEach(async () => {
+        sent = [];
+        server.functions = {
             mod_glossary_get_glossaries_by_courses: () => ({ glossaries: [{ id: GLOSSARY, coursemodule: 70 }] }),
-            mod_glossary_add_entry: ({ concept }: Record<string, string>) => {
+            mod_glossary_add_entry: ({ concept }) => {
                 sent.push(`add ${concept}`);
 
                 return { entryid: onSite.id };
             },
             mod_glossary_get_entry_by_id: () => ({ entry: onSite }),
-            mod_glossary_update_entry: ({ concept, entryid }: Record<string, string>) => {
+            mod_glossary_update_entry: ({ concept, entryid }) => {
                 sent.push(`update ${entryid} ${concept}`);
 
                 return { result: true };
             },
-        });
-        await openFiles(app);
-        await signIn();
-        await AddonModGlossaryOffline.addOfflineEntry(
-            { glossaryid: GLOSSARY, courseid: 7, concept: 'Bog', definition: '<p>Wet.</p>', options: {}, files: [] },
-            9,
-        );
-        const open = async () => {
-            await Router.navigateByUrl('/edit?courseId=7&cmId=70&entrySlug=new-9');
-            const page = app.injector.get(NgZone).run(() => render(app, AddonModGlossaryEditPage));
-            await vi.waitFor(() => expect(page.instance.stored).toBeDefined());
-
-            return page;
         };
-        const sync = () => AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY));
+        await signIn();
+    });
 
+    test('holds back what is being changed, and changes the word that the site has got meanwhile', async () => {
+        await store();
         const [first, second] = [await open(), await open()];
         first.instance.data.concept = 'Moor';
         second.instance.data.concept = 'Mire';
@@ -63,9 +73,47 @@ describe('The form of a word', () => {
         first.instance.data.concept = 'Bog';
         await sync();
         await vi.waitFor(() => expect(first.instance.entry).toBeDefined());
+        // What is typed from now on comes back with the site's word.
+        const { nativeElement } = first.location;
+        await vi.waitFor(() => expect(nativeElement.querySelector('#id_glossary_definition_50')).not.toBeNull());
         first.instance.data.concept = 'Moor';
         await first.instance['save']();
         expect(sent).toEqual(['add Bog', 'update 50 Moor']);
         first.destroy();
+    });
+
+    test('adds no second word when the first was sent, and could not be read then', async () => {
+        const row = await store();
+        const page = await open();
+        page.instance.data.concept = 'Moor';
+        const isAsked = vi.fn();
+        network.answer = request => {
+            if (!JSON.stringify(request.body).includes('mod_glossary_get_entry_by_id')) {
+                return server.answer(request);
+            }
+            isAsked();
+
+            return undefined;
+        };
+        await AddonModGlossarySync.deliver(GLOSSARY_ENTRIES, row);
+        await vi.waitFor(() => expect(isAsked).toHaveBeenCalled());
+        network.answer = server.answer;
+
+        await page.instance['save']();
+        expect(sent).toEqual(['add Bog', 'update 50 Moor']);
+        page.destroy();
+    });
+
+    test('holds back what it shows where the site lets nobody change words', async () => {
+        delete server.functions['mod_glossary_update_entry'];
+        await signIn('bo');
+        await store();
+        const page = await open();
+        await sync();
+        expect(sent).toEqual([]);
+
+        page.destroy();
+        await sync();
+        expect(sent).toEqual(['add Bog']);
     });
 });

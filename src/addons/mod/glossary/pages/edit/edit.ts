@@ -96,6 +96,9 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     });
 
     private slug = '';
+
+    /** The site's id of what waited, once it was sent from elsewhere. */
+    private sentId?: number;
     private originalData = getEmptyForm();
     private isSaving = false;
     private saved = false;
@@ -165,6 +168,9 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
+        if (this.sentId && this.stored) {
+            await this.goOnWithSent(this.sentId, this.stored);
+        }
         if (this.entry) {
             await this.confirmReplacing(this.entry);
         }
@@ -324,23 +330,31 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The entry was sent, or saved in another tab of the menu: what is saved here changes the one that the site has. */
     private async followEntry({ entryId, timecreated }: GlossaryEntryChange): Promise<void> {
-        const { data, siteId, stored } = this;
+        const { siteId, stored } = this;
         const isOther = !stored || stored.timecreated !== timecreated || this.isSaving || this.saved;
         if (isOther || (entryId && !(await AddonModGlossary.canUpdateEntries(siteId)))) {
             return;
         }
         if (!this.isBusy()) {
             this.slug = entryId ? String(entryId) : this.slug;
-            await this.loader.setOutdated();
+            // Nobody can write into the old form meanwhile: it would get lost.
+            this.glossary = undefined;
+            await this.loader.restart();
         } else if (entryId) {
-            const { entry } = await AddonModGlossary.getEntryToEdit(entryId, siteId);
-            const { attachments = [] } = entry;
-
-            this.entry = entry;
-            this.stored = undefined;
-            this.originalData.attachments = [...attachments];
-            data.attachments = followFiles(data.attachments, getFilesFolder(stored), attachments);
+            this.sentId = entryId;
+            await this.goOnWithSent(entryId, stored);
         }
+    }
+
+    private async goOnWithSent(entryId: number, stored: GlossaryOfflineRow): Promise<void> {
+        const { data, siteId } = this;
+        const { entry } = await AddonModGlossary.getEntryToEdit(entryId, siteId);
+        const { attachments = [] } = entry;
+
+        this.entry = entry;
+        this.stored = undefined;
+        this.originalData.attachments = [...attachments];
+        data.attachments = followFiles(data.attachments, getFilesFolder(stored), attachments);
     }
 
     /** Whether something was typed or chosen that isn't saved. */
@@ -365,8 +379,15 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         } else if (slug) {
             const timecreated = Number(slug.slice(OFFLINE_ENTRY_PREFIX.length));
             const blockId = AddonModGlossarySync.getEntryBlockId({ glossaryid: glossary.id, timecreated });
-            // It isn't sent while somebody changes it.
-            CoreSync.blockWhileOpen(this.destroyRef, this.component, blockId, siteId, () => this.isBusy());
+            const canUpdate = await AddonModGlossary.canUpdateEntries(siteId);
+            // It isn't sent while somebody changes it, or could do so no more afterwards.
+            CoreSync.blockWhileOpen(
+                this.destroyRef,
+                this.component,
+                blockId,
+                siteId,
+                () => !canUpdate || this.isBusy(),
+            );
             await AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id), siteId);
             stored = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, timecreated, siteId);
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
