@@ -167,6 +167,13 @@ test.describe('On a tablet', () => {
         await expect(open).toContainText('Aiko Tanaka');
         await contacts.getByRole('button', { name: 'Priya Raman' }).click();
         await expect(discussion.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
+
+        // Nor does the list open its first one in her place after a reload.
+        await page.reload();
+        await contacts.getByRole('button', { name: 'Aiko Tanaka' }).click();
+        await expect(discussion.getByRole('heading', { name: 'Aiko Tanaka' })).toBeVisible();
+        await page.goBack();
+        await expect(discussion.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
     });
 });
 

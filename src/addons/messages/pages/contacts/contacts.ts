@@ -102,7 +102,10 @@ export class AddonMessagesContactsPage implements AfterViewInit, OnInit, OnDestr
         // The event brings the number.
         void ignoreErrors(AddonMessages.getContactRequestsCount(this.siteId));
         await this.loader.begin();
-        await this.selectFirst();
+        // Somebody may be open already, as after a reload.
+        if (!this.selectedUserId) {
+            await this.selectFirst();
+        }
     }
 
     ngAfterViewInit(): void {
