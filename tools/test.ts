@@ -90,9 +90,8 @@ const END_TO_END: Step = {
     count: () => {
         const { stats } = readJson<'stats', Record<string, number>>('e2e.json');
 
-        // What passes at the second try only is listed as flaky, and its second try has left a trace: the test or the
-        // app isn't sure of itself.
-        return { passed: stats.expected + stats.flaky, failed: stats.unexpected, skipped: stats.skipped };
+        // What passes at the second try only has found something too, in the app or in itself. That try has left a trace.
+        return { passed: stats.expected, failed: stats.unexpected + stats.flaky, skipped: stats.skipped };
     },
 };
 
