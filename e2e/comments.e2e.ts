@@ -61,6 +61,7 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await app.setOffline(false);
     await expect(page.getByRole('alertdialog')).toContainText('Nobody can comment any more.');
     await page.getByRole('button', { name: 'Close' }).click();
+    await expect(page.getByText('Not sent yet')).toHaveCount(0);
     await expect(page.getByText('Too late')).toBeVisible();
     await page.getByRole('button', { name: 'Change', exact: true }).click();
     await expect(field).toHaveValue('Too late');
