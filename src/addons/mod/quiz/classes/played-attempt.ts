@@ -126,7 +126,9 @@ export class PlayedAttempt extends CoreAttemptSession {
         if (this.newAttempt) {
             // Also when something fails from here on: the next try goes on with it.
             this.newAttempt = false;
-            void ignoreErrors(AddonModQuiz.invalidateUserAttemptsForUser(quiz.id, this.siteId));
+            // Whoever opens the quiz without a connection is told of it.
+            const options = { ...this.readOptions, readingStrategy: ReadingStrategy.RENEW };
+            void ignoreErrors(AddonModQuiz.getUserAttempts(quiz.id, options));
         }
         this.lastAttempt = attempt;
         this.attemptAccessInfo = await this.whileOpen(

@@ -145,7 +145,7 @@ export class AddonModQuizHelperProvider {
         try {
             const validated = attempt
                 ? await this.continueAttempt(quiz, attempt, preflightData, offline, siteId)
-                : await AddonModQuiz.startAttempt(quiz.id, preflightData, false, siteId);
+                : await this.startAttempt(quiz, preflightData, offline, siteId);
 
             void AddonModQuizAccessRuleDelegate.notifyPreflightCheckPassed(
                 rules,
@@ -171,6 +171,26 @@ export class AddonModQuizHelperProvider {
             }
 
             throw error;
+        }
+    }
+
+    /** The last try may have begun one, and only the reply got lost: then the site gives no other, and the user goes on with it. */
+    private async startAttempt(
+        quiz: QuizRecord,
+        preflightData: QuizPreflightData,
+        offline: boolean,
+        siteId?: string,
+    ): Promise<QuizAttempt> {
+        try {
+            return await AddonModQuiz.startAttempt(quiz.id, preflightData, false, siteId);
+        } catch (error) {
+            const options = { cmId: quiz.coursemodule, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+            const begun = (await ignoreErrors(AddonModQuiz.getUserAttempts(quiz.id, options), [])).at(-1);
+            if (!begun || AddonModQuiz.isAttemptFinished(begun.state)) {
+                throw error;
+            }
+
+            return this.continueAttempt(quiz, begun, preflightData, offline, siteId);
         }
     }
 

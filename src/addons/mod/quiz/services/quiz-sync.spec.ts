@@ -12,6 +12,7 @@ import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { PlayedAttempt } from '../classes/played-attempt';
 import { readOverview } from '../components/index/overview';
 import { SITE_SCHEMA } from './database/offline';
 import { AddonModQuiz } from './quiz';
@@ -214,6 +215,31 @@ describe('Answers that wait for the site', () => {
         connect();
         await sync();
         expect(await readDoor()).toEqual(['addon.mod_quiz.reattemptquiz']);
+    });
+
+    test.each([false, true])('Who has begun finds that everywhere (the reply got lost: %s)', async isReplyLost => {
+        Object.assign(exam, { isListed: false });
+        Object.assign(server.functions, {
+            mod_quiz_start_attempt: () => {
+                if (exam.isListed) {
+                    return refuse('attemptstillinprogress');
+                }
+                exam.isListed = true;
+
+                return { attempt: exam.attempt, warnings: [] };
+            },
+        });
+        const played = new PlayedAttempt(quiz.course, quiz.coursemodule, siteId);
+        const opened = await played.fetchData();
+        if (isReplyLost) {
+            loseAnswer('mod_quiz_start_attempt');
+        }
+
+        const { id } = await opened.startOrContinueAttempt().finally(() => played.close());
+        expect(id).toBe(ATTEMPT);
+        // Without a connection, too.
+        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE };
+        await expect.poll(() => AddonModQuiz.getUserAttempts(quiz.id, options)).toHaveLength(1);
     });
 
     test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {

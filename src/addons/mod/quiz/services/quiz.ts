@@ -148,7 +148,12 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
         forceNew?: boolean,
         siteId?: string,
     ): Promise<QuizAttempt> {
+        const { clock } = await CoreSites.getSite(siteId);
+        const sentAt = Date.now();
         const attempt = await writes.startAttempt(quizId, preflightData, forceNew, siteId);
+        if (attempt.timestart && !clock.isSure) {
+            clock.hear(attempt.timestart * 1000, sentAt);
+        }
         // Whoever comes back another way finds the attempt.
         await ignoreErrors(this.invalidateUserAttemptsForUser(quizId, siteId));
 

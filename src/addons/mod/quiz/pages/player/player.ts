@@ -346,18 +346,12 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     }
 
     private async startOrContinueAttempt(opened: OpenedQuiz): Promise<void> {
-        const { timer } = this;
-        const { newAttempt } = opened;
         const { timelimit } = opened.quiz;
 
         this.readableTimeLimit = timelimit ? CoreTime.formatTime(timelimit) : undefined;
-        const startedAt = Date.now();
         const attempt = await opened.startOrContinueAttempt();
         // A teacher may delete it while the learner is elsewhere, which is no wish for another one.
         this.wantedAfter = undefined;
-        if (newAttempt && attempt.timestart && !timer.clock.isSure) {
-            timer.clock.hear(attempt.timestart * 1000, startedAt);
-        }
         this.pageCount = AddonModQuiz.getPagesFromLayout(attempt.layout).length;
 
         const warnings = await this.begun.sendTypedAnswers();
