@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -17,7 +18,6 @@ export class AddonNotesOfflineProvider {
         content: string,
         siteId?: string,
     ): Promise<OfflineNoteRow> {
-        const db = await CoreSites.getSiteDb(siteId);
         const created = CoreTimeUtils.timestamp();
         const row: OfflineNoteRow = {
             userid: userId,
@@ -28,7 +28,7 @@ export class AddonNotesOfflineProvider {
             created,
             lastmodified: created,
         };
-        await db.insertRecord(NOTES_TABLE, row);
+        await storeWork(await CoreSites.getSite(siteId), NOTES_TABLE, [row]);
 
         return row;
     }

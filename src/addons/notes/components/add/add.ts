@@ -6,6 +6,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
+import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { readParticipants } from '@core/features/user/classes/participants-source';
@@ -25,6 +26,11 @@ export interface AddNoteModalResult {
 
     /** The note is on the site, or waits on the device. */
     sent: boolean;
+}
+
+interface NoteDraft {
+    text: string;
+    type: NotePublishState;
 }
 
 /** The window in which a note about somebody is written. */
@@ -54,6 +60,8 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
     /** Who was chosen. */
     protected person?: UserProfileRecord;
 
+    protected text = '';
+
     /** There is nothing to write before it is clear about whom. */
     protected draft?: TextDraft;
     protected canSearch = CoreUser.canSearchParticipantsInSite();
@@ -68,6 +76,7 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
     });
     protected readonly types = NOTE_PUBLISH_STATES;
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly siteId = CoreSites.getCurrentSiteId();
 
     ngOnInit(): void {
         if (this.userId) {
@@ -93,37 +102,34 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
         this.openDraft();
     }
 
+    /** Who can read it is kept with the words, or a personal note would come back as one for all teachers. */
+    protected keepDraft(): void {
+        const { text, type } = this;
+
+        this.draft?.keep(text.trim() ? { text, type } : undefined);
+    }
+
     protected async addNote(): Promise<void> {
-        const { draft, userId } = this;
-        const text = draft?.text.trim();
+        const { courseId, draft, siteId, type, userId } = this;
+        const text = this.text.trim();
         if (!draft || !userId || !text) {
             return;
         }
 
-        const loading = await CoreDomUtils.showModalLoading('core.sending', true);
-
-        try {
-            const sending = AddonNotes.addNote(userId, this.courseId, this.type, text);
-            // It is stored as a note now. Should the app close before the site answers, half a note would be a second one.
-            draft.replace(text);
-            const isOnSite = await sending;
+        await CoreDomUtils.whileLoading(async () => {
+            const isOnSite = await sendForm(undefined, draft, siteId, () =>
+                AddonNotes.addNote(userId, courseId, type, text, siteId),
+            );
 
             void CoreDomUtils.showToast(
                 isOnSite ? 'addon.notes.eventnotecreated' : 'core.savedoffline',
                 true,
                 ToastDuration.LONG,
             );
-        } catch (error) {
-            draft.resume();
-            draft.save();
+        }, 'core.sending');
 
-            throw error;
-        } finally {
-            await loading.dismiss();
-        }
-
-        draft.change('');
-        await this.closeModal({ type: this.type, sent: true });
+        draft.replace('');
+        await this.closeModal({ type, sent: true });
     }
 
     protected async closeModal(result?: AddNoteModalResult): Promise<void> {
@@ -131,15 +137,25 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
     }
 
     private openDraft(): void {
-        const { courseId, userId } = this;
+        this.draft = new TextDraft(['course', this.courseId, 'note', { userId: this.userId }], this.siteId);
+        void this.restore(this.draft);
+    }
 
-        this.draft = new TextDraft(['course', courseId, 'note', { userId }], CoreSites.getCurrentSiteId());
-        void this.draft.load();
+    private async restore(draft: TextDraft): Promise<void> {
+        await draft.load();
+        if (this.text) {
+            return;
+        }
+
+        // Earlier versions have kept the words alone.
+        const { text, type } = draft.text.startsWith('{') ? draft.getValues<NoteDraft>() : { text: draft.text };
+        this.text = text ?? '';
+        this.type = type ?? this.type;
     }
 
     private async mayLeave(): Promise<boolean> {
         const mayLeave =
-            !this.draft?.text.trim() ||
+            !this.text.trim() ||
             (await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'))));
         if (mayLeave) {
             this.draft?.change('');
