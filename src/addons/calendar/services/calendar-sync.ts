@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { getBegunRows } from '@core/classes/outbox/rows';
 import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -103,12 +104,13 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
         if (row.id > 0) {
             await AddonCalendar.invalidateEvent(row.id, siteId);
             const event = await AddonCalendar.getEventById(row.id, siteId);
-            // It may be the user's own, written otherwise by the site: nobody is to take it for somebody else's.
-            await ignoreErrors(storeEvents([event], siteId, true));
+            const isThere =
+                isSameEvent(event, row) || isSameEvent(await AddonCalendar.getEventOnSite(row.id, true, siteId), row);
+            if (isThere) {
+                await ignoreErrors(storeEvents([event], siteId, true));
+            }
 
-            return (
-                isSameEvent(event, row) || isSameEvent(await AddonCalendar.getEventOnSite(row.id, true, siteId), row)
-            );
+            return isThere;
         }
 
         const start = dayjs(row.timestart * 1000);
@@ -136,17 +138,16 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
         return found?.id;
     },
 
-    /** Events tell when they were changed. The device's clock may be wrong: what it has seen already isn't newer. */
-    async findNewer({ id, timecreated }, siteId) {
+    async findNewer({ id, knowntime, timecreated }, siteId) {
         if (id < 0) {
             return undefined;
         }
 
-        const known = await ignoreErrors(readLocalEvent(id, siteId));
         await AddonCalendar.invalidateEvent(id, siteId);
-        const { timemodified = 0 } = await AddonCalendar.getEventById(id, siteId);
+        const event = await AddonCalendar.getEventById(id, siteId);
 
-        return timemodified > (known?.timemodified ?? 0) && timemodified * 1000 > timecreated
+        // Earlier versions of the app have noted only when the change was made.
+        return (await hasOthersChanged(event, knowntime ?? timecreated / 1000, siteId))
             ? Translate.instant('core.warningchangedonsite')
             : undefined;
     },
@@ -187,6 +188,22 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 }
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
+
+/**
+ * Whether somebody has changed the site's event since a time, in seconds. What was sent from here without a receipt is no such
+ * change, though the site may have written it otherwise.
+ */
+export async function hasOthersChanged(event: CalendarEventData, since: number, siteId: string): Promise<boolean> {
+    if ((event.timemodified ?? 0) <= since) {
+        return false;
+    }
+
+    const begun = await getBegunRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
+    const own = begun.filter(({ id }) => id === event.id);
+    const versions = own.length ? await readVersions(event.id, siteId) : [];
+
+    return !own.some(row => versions.some(version => isAtSameTime(version, row)));
+}
 
 type Texts = Pick<OfflineCalendarEventRow, 'name' | 'location' | 'description'>;
 

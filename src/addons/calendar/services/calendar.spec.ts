@@ -66,6 +66,7 @@ describe('AddonCalendar', () => {
         repeatid: null,
         repeateditall: 1,
         isfiltered: 0,
+        knowntime: 5,
         ...values,
     });
     const getNames = async (): Promise<string[]> => {
@@ -342,20 +343,28 @@ describe('AddonCalendar', () => {
         await AddonCalendar.deleteEvent(event.id, event.name);
     });
 
-    it('leaves an event alone that has been changed on the site since', async () => {
-        await AddonCalendar.getEventById(1);
-        setOnline(false);
-        await AddonCalendar.submitEvent(1, makeForm({ name: 'Mine', timestart: start + HOUR }));
-        setOnline(true);
-        Object.assign(onSite[0], { name: 'Theirs', timemodified: dayjs().unix() + 60 });
-        // The calendar is open, and has read it before the change goes.
-        expect(await getNames()).toEqual(['Mine (waits)']);
-        await waitForStoredEvents(CoreSites.getCurrentSiteId());
+    it.each([
+        { title: 'after', time: 60 },
+        { title: 'before', time: -60 },
+    ])(
+        'leaves an event alone that others have changed $title somebody did so without a connection',
+        async ({ time }) => {
+            await AddonCalendar.getEventById(1);
+            setOnline(false);
+            await AddonCalendar.submitEvent(1, makeForm({ name: 'Mine', timestart: start + HOUR }));
+            setOnline(true);
+            Object.assign(onSite[0], { name: 'Theirs', timemodified: dayjs().unix() + time });
+            // The calendar is open, and has read it before the change goes.
+            expect(await getNames()).toEqual(['Mine (waits)']);
+            await waitForStoredEvents(CoreSites.getCurrentSiteId());
 
-        await AddonCalendarSync.syncEvents();
-        expect(await getRefused()).toMatchObject([{ reason: expect.stringContaining('changed on the site since') }]);
-        expect(await getNames()).toEqual(['Theirs']);
-    });
+            await AddonCalendarSync.syncEvents();
+            expect(await getRefused()).toMatchObject([
+                { reason: expect.stringContaining('changed on the site since') },
+            ]);
+            expect(await getNames()).toEqual(['Theirs']);
+        },
+    );
 
     it('deletes events also without a connection, and their changes with them', async () => {
         expect(await AddonCalendar.getEventById(1)).toMatchObject({ name: 'Old' });

@@ -374,6 +374,7 @@ export class AddonCalendarProvider {
             ...fields,
             id: isNew ? 0 : row.id,
             isfiltered: undefined,
+            knowntime: undefined,
             // The site reads a box that is not ticked as one that is sent.
             repeat: !!row.repeat || undefined,
             description: { text: row.description, format: 1 },

@@ -49,6 +49,7 @@ import {
     AddonCalendarSync,
     findLanguages,
     getEventBlockId,
+    hasOthersChanged,
     readTexts,
     readVersions,
 } from '../../services/calendar-sync';
@@ -154,6 +155,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         repeatid: null,
         repeateditall: 1,
         isfiltered: 0,
+        knowntime: null,
     };
 
     /** Why the site has refused what stands in the form. HTML. */
@@ -313,11 +315,12 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 
     private async confirmReplacing(): Promise<void> {
-        const { eventId = 0, known } = this;
+        const { eventId = 0, known, siteId } = this;
         const own = this.readForm();
+        let { knowntime } = own;
         let isUnclear = false;
 
-        if (eventId <= 0 || (!known && !own.isfiltered)) {
+        if (eventId <= 0) {
             return;
         }
 
@@ -327,13 +330,16 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             readOnSite: async () => {
                 const [shown, written] = await readVersions(eventId);
                 isUnclear = !!own.isfiltered && !(await findLanguages(own, shown, written));
+                const isNewer = knowntime !== null && (await hasOthersChanged(written, knowntime, siteId));
+                knowntime = written.timemodified ?? knowntime;
 
-                // What has waited is compared when it is sent.
-                return known || isUnclear
+                return known || isUnclear || isNewer
                     ? describe(this.toFormData(own.isfiltered && !isUnclear ? shown : written))
                     : undefined;
             },
         });
+        // It doesn't hold back what is sent later.
+        this.data.knowntime = knowntime;
         if (isUnclear) {
             // The user has seen the other languages, and doesn't want them.
             this.data.isfiltered = 0;
@@ -435,6 +441,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             repeat: event.repeatid ? 1 : 0,
             repeats: event.eventcount || 1,
             repeatid: event.repeatid ?? null,
+            knowntime: event.timemodified ?? null,
         };
     }
 

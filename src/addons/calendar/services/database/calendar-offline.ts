@@ -7,7 +7,7 @@ export const DELETED_EVENTS_TABLE = 'addon_calendar_deleted_events';
 /** Events that wait to be sent, new or changed, and those that wait to be deleted. */
 export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonCalendarOfflineProvider',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: EVENTS_TABLE,
@@ -32,6 +32,7 @@ export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'timecreated', type: 'INTEGER', notNull: true },
                 { name: 'userid', type: 'INTEGER' },
                 { name: 'isfiltered', type: 'INTEGER' },
+                { name: 'knowntime', type: 'INTEGER' },
             ],
         },
         {
@@ -84,6 +85,9 @@ export type OfflineCalendarEventRow = {
 
     /** Of a change: whether its form had texts in the user's language only, because the site couldn't be asked for the others. */
     isfiltered: number | null;
+
+    /** Of a change: when the site's event had been changed last, in seconds, as its form began with it. */
+    knowntime: number | null;
 };
 
 export type DeletedCalendarEventRow = {
