@@ -81,6 +81,19 @@ export async function isAllowedBySite(reading: Promise<unknown>): Promise<boolea
     }
 }
 
+/** Resolves with nothing when the site refuses it, and rejects when it can't be asked now. */
+export async function ignoreRefusal<Answer>(answer?: Promise<Answer>): Promise<Answer | undefined> {
+    try {
+        return await answer;
+    } catch (error) {
+        if (isRefusedBySite(error)) {
+            return undefined;
+        }
+
+        throw error;
+    }
+}
+
 /** Adds to the error's text that some data was not downloaded, unless the site itself refused the request. */
 export function addDataNotDownloadedError(error: unknown, defaultError = ''): string {
     const message = getErrorMessageFromError(error) || defaultError;

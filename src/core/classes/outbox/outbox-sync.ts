@@ -10,7 +10,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
+import { ignoreRefusal, isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
@@ -449,8 +449,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
         const { lastId, since } = await getSentIds(db, outbox, String(item.syncId));
         const isGone = !(await isWaiting(db, outbox, row));
+        // A site that refuses a question has not yet said anything about the work itself.
         const ask = (id: number): Promise<boolean | number | undefined> =>
-            askSite(outbox.isOnSite?.(row, siteId, id, beginning.time / 1000, isGone));
+            ignoreRefusal(outbox.isOnSite?.(row, siteId, id, beginning.time / 1000, isGone));
         let found = await ask(lastId);
 
         // Others that say the same.
@@ -599,7 +600,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             return known;
         }
 
-        const newer = hasWaited && (await askSite(outbox.findNewer?.(row, siteId)));
+        const newer = hasWaited && (await ignoreRefusal(outbox.findNewer?.(row, siteId)));
 
         if (newer) {
             throw new CoreOutdatedWorkError(newer);
@@ -680,19 +681,6 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 const isOwn = ({ userId }: OutboxItem, site: CoreSite): boolean => userId === undefined || userId === site.getUserId();
 
 const hasFunction = (site: CoreSite, name?: string): boolean => !name || site.wsAvailable(name);
-
-/** A site that refuses a question has not yet said anything about the work itself. */
-async function askSite<Answer>(answer?: Promise<Answer>): Promise<Answer | undefined> {
-    try {
-        return await answer;
-    } catch (error) {
-        if (isRefusedBySite(error)) {
-            return undefined;
-        }
-
-        throw error;
-    }
-}
 
 /** Lists and alerts show it without a filter for languages. */
 async function getName({ name }: OutboxItem, siteId: string): Promise<string> {

@@ -13,7 +13,7 @@ import {
 } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -311,25 +311,13 @@ async function readAgain(row: OfAssignment, siteId: string): Promise<AssignSubmi
     return shown;
 }
 
-/** Who may not see what they have sent can't go on with it, either. */
-async function ignoreRefusal<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
-    try {
-        return await answer;
-    } catch (error) {
-        if (isRefusedBySite(error)) {
-            return undefined;
-        }
-
-        throw error;
-    }
-}
-
 /** Whatever stands between the app and the site may answer with nothing, which is also what the site says when all is well. */
 async function checkArrival(
     row: StoredSubmission,
     submission: AssignOfflineSubmissionRow,
     siteId: string,
 ): Promise<void> {
+    // Who may not see what they have sent can't go on with it, either.
     const attempt = (await ignoreRefusal(readAgain(row, siteId)))?.lastattempt;
     const assign = await getAssign(row, siteId);
     const onSite = getSubmissionObjectFromAttempt(assign, attempt);
