@@ -186,7 +186,7 @@ export class AssignGradeEditor {
         const plugindata = feedback?.plugins?.length
             ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
             : {};
-        await this.confirmUnread(await submissionOnSite);
+        const onlinesubmissiondate = await this.confirmUnread(await submissionOnSite);
         await this.confirmReplacing(assign, form, plugindata);
         if (form.applyToAll) {
             await this.confirmReplacingOthers(assign, form, plugindata);
@@ -204,6 +204,7 @@ export class AssignGradeEditor {
             outcomes: form.getOutcomes(),
             plugindata,
             onlinegradeddate: this.knownDate,
+            onlinesubmissiondate,
             isblind: Number(this.submission.isHidden(assign)),
         };
     }
@@ -376,11 +377,14 @@ export class AssignGradeEditor {
         return AddonModAssign.getSubmissionObjectFromAttempt(assign, status?.lastattempt);
     }
 
-    /** Asks before the teacher grades what they haven't read: graded after the change, it would not be read any more. */
-    private async confirmUnread(onSite?: AssignSubmissionRecord): Promise<void> {
+    /**
+     * Asks before the teacher grades what they haven't read: graded after the change, it would not be read any more. Resolves
+     * with when the submission was changed that they know of.
+     */
+    private async confirmUnread(onSite?: AssignSubmissionRecord): Promise<number> {
         const known = this.submission.userSubmission?.timemodified ?? 0;
         if (onSite?.status !== AddonModAssignSubmissionStatusValues.SUBMITTED || onSite.timemodified <= known) {
-            return;
+            return known;
         }
 
         try {
@@ -395,6 +399,8 @@ export class AssignGradeEditor {
 
             throw error;
         }
+
+        return onSite.timemodified;
     }
 
     /** Asks before the grade replaces one that somebody has given since the page was opened. */

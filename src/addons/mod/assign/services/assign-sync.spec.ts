@@ -104,9 +104,11 @@ describe('Work on assignments that waits', () => {
         onlinegradeddate = 0,
         isblind = 0,
         addattempt = 0,
+        onlinesubmissiondate = onSite.timemodified,
     ): Promise<boolean> =>
         AddonModAssign.submitGradingForm({
             ...{ assignid: ASSIGN, courseid: COURSE, userid, grade: given, onlinegradeddate, isblind },
+            onlinesubmissiondate,
             attemptnumber: onSite.attempt,
             addattempt,
             workflowstate: '',
@@ -548,6 +550,17 @@ describe('Work on assignments that waits', () => {
         expect(sent).toEqual([`grade ${OTHER_STUDENT}: 700 2`, `grade ${STUDENT}: 70 2`]);
         await AddonModAssignOffline.deleteSubmissionGrade(ASSIGN, OTHER_STUDENT);
         expect(await AddonModAssignOffline.hasAssignOfflineData(ASSIGN)).toBe(false);
+    });
+
+    test('A grade that waits does not go to what the student has submitted since, unread', async () => {
+        Object.assign(onSite, { status: 'submitted', timemodified: 200 });
+        await offline(() => grade(STUDENT, 70));
+        await offline(() => grade(OTHER_STUDENT, 80, 0, 0, 0, 300));
+        onSite.timemodified = 300;
+
+        await sync();
+        expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
+        expect(sent).toEqual([`grade ${OTHER_STUDENT}: 80 2`]);
     });
 
     test('A grade for somebody hidden reaches them when their name is revealed before, not who has their number', async () => {

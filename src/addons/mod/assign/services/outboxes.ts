@@ -146,8 +146,15 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         return isSameGrade(readGrade(row), await readAgain(row, siteId), site.getUserId());
     },
 
-    /** Somebody else has graded it since, or the teacher elsewhere, or somebody in the team has a grade apart from the others. */
+    /**
+     * The student has submitted something newer than the teacher has read, somebody has graded it since, or somebody in the team
+     * has a grade apart from the others.
+     */
     async findNewer(row, siteId) {
+        if (await isUnread(row, siteId)) {
+            return Translate.instant('addon.mod_assign.warningsubmissionmodified');
+        }
+
         return (await findNewerFeedback(row, siteId)) || (await wouldReplaceOthers(row, siteId))
             ? Translate.instant('addon.mod_assign.warningsubmissiongrademodified')
             : undefined;
@@ -196,6 +203,24 @@ export async function findNewerFeedback(
     );
 
     return isOwn ? undefined : feedback;
+}
+
+async function isUnread(row: StoredGrade, siteId: string): Promise<boolean> {
+    const { attemptnumber, onlinesubmissiondate } = row;
+    if (onlinesubmissiondate == null) {
+        // An earlier version of the app has stored it.
+        return false;
+    }
+
+    const status = await getStatusOnSite(row, siteId);
+    const onSite = getSubmissionObjectFromAttempt(await getAssign(row, siteId), status.lastattempt);
+
+    return (
+        onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED &&
+        onSite.timemodified > onlinesubmissiondate &&
+        // A grade for an earlier attempt stays with that.
+        [ASSIGN_LAST_ATTEMPT, onSite.attemptnumber].includes(attemptnumber)
+    );
 }
 
 /** Whether the student has got another attempt already: with one more, they would lose what they are writing. */

@@ -266,6 +266,9 @@ export interface AssignGrading {
     /** `gradeddate` of the feedback that the teacher has seen. Without it, 0. */
     onlinegradeddate: number;
 
+    /** `timemodified` of the submission that the teacher has seen. Without it, 0. */
+    onlinesubmissiondate?: number | null;
+
     /** 1 if `userid` hides the student. Names may be revealed before the grade is sent. */
     isblind?: number | null;
 }

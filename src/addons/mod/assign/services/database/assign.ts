@@ -20,6 +20,7 @@ const GRADES: TableSchema = {
         { name: 'outcomes', type: 'TEXT' },
         { name: 'plugindata', type: 'TEXT' },
         { name: 'onlinegradeddate', type: 'INTEGER' },
+        { name: 'onlinesubmissiondate', type: 'INTEGER' },
         { name: 'isblind', type: 'INTEGER' },
         { name: 'timemodified', type: 'INTEGER' },
     ],
@@ -29,7 +30,7 @@ const GRADES: TableSchema = {
 /** Submissions and grades that wait to be sent: of each, one for each assignment and user. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModAssignOfflineProvider',
-    version: 3,
+    version: 4,
     tables: [
         {
             name: SUBMISSIONS_TABLE,
