@@ -356,6 +356,8 @@ describe('What people do with entries', () => {
         await sync();
 
         expect(await getReasons()).toEqual(['Closed', 'Closed']);
+        const names = (await CoreRefusedWork.getAll(siteId)).map(({ text }) => text);
+        expect(names).toEqual([expect.stringContaining('Heron'), expect.stringContaining('Heron')]);
         expect(await read()).toMatchObject({ approved: false });
         expect((await read()).deleted).toBeFalsy();
         Object.assign(server.functions, { mod_data_approve_entry: approve, mod_data_delete_entry: remove });

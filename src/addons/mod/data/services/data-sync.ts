@@ -18,7 +18,7 @@ import { DATA_RATINGS, DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, getContents, readValues } from './contents';
@@ -39,7 +39,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         blockId: AddonModDataSync.getEntryBlockId(row.dataid, row.entryid),
         instanceId: row.dataid,
         name: async siteId => (await AddonModData.getDatabaseById(row.courseid, row.dataid, { siteId })).name,
-        text: siteId => describeValues(row, siteId),
+        text: siteId => (hasValues(row) ? describeValues(row, siteId) : describeKnown(row, siteId)),
         page: hasValues(row) ? `edit/${row.entryid}` : String(row.entryid),
         folder: hasValues(row) ? getFilesFolder(row) : undefined,
         event: { dataId: row.dataid },
@@ -266,9 +266,21 @@ async function isOneOnSite(rows: DatabaseOfflineRow[], siteId: string): Promise<
 }
 
 async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<string> {
-    const fields = hasValues(row) ? await AddonModData.getFields(row.dataid, { siteId }) : [];
+    const fields = await AddonModData.getFields(row.dataid, { siteId });
 
     return describeContents(fields, getContents(fields, readValues(row)));
+}
+
+/** What the user has approved or deleted: the site may not have it any more. */
+async function describeKnown({ dataid, entryid }: DatabaseOfflineRow, siteId: string): Promise<string> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId };
+    const [fields, read] = await Promise.all([
+        AddonModData.getFields(dataid, { siteId }),
+        ignoreErrors(AddonModData.getEntry(dataid, entryid, options)),
+    ]);
+    const entry = read?.entry ?? (await AddonModData.findListed(dataid, entryid, options));
+
+    return describeContents(fields, entry?.contents ?? {});
 }
 
 async function readFiles(row: DatabaseOfflineRow, siteId: string): Promise<FileItem[]> {

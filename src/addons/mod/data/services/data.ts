@@ -141,6 +141,24 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         return { ...answer, entry: formatEntryContents(answer.entry) };
     }
 
+    /** An entry as the lists on the device have it. */
+    async findListed(
+        dataId: number,
+        entryId: number,
+        options: DatabaseEntriesOptions,
+    ): Promise<DatabaseEntry | undefined> {
+        const readingStrategy = ReadingStrategy.ONLY_CACHE;
+
+        for (let page = 0; ; page++) {
+            const { entries } = await this.getEntries(dataId, { ...options, page, readingStrategy });
+            const entry = entries.find(({ id }) => id === entryId);
+
+            if (entry || !entries.length) {
+                return entry;
+            }
+        }
+    }
+
     async searchEntries(dataId: number, searchOptions: DatabaseSearchOptions = {}): Promise<DatabaseEntriesPage> {
         const { groupId = 0, sort = 0, order = 'DESC', page = 0, perPage = 25, ...rest } = searchOptions;
         const { search, advSearch, ...options } = rest;

@@ -253,29 +253,12 @@ export class AddonModDataHelperProvider {
         } catch (error) {
             const entry = isRefusedBySite(error)
                 ? undefined
-                : await ignoreErrors(this.findListed(dataId, entryId, options));
+                : await ignoreErrors(AddonModData.findListed(dataId, entryId, options));
             if (!entry) {
                 throw error;
             }
 
             return { entry, isFiltered: true };
-        }
-    }
-
-    private async findListed(
-        dataId: number,
-        entryId: number,
-        options: DatabaseEntriesOptions,
-    ): Promise<DatabaseEntry | undefined> {
-        const readingStrategy = ReadingStrategy.ONLY_CACHE;
-
-        for (let page = 0; ; page++) {
-            const { entries } = await AddonModData.getEntries(dataId, { ...options, page, readingStrategy });
-            const entry = entries.find(({ id }) => id === entryId);
-
-            if (entry || !entries.length) {
-                return entry;
-            }
         }
     }
 
