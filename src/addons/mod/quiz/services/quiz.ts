@@ -125,11 +125,6 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
         return item;
     }
 
-    /** Tells the site that the user has seen the quiz, now or after the next connection. */
-    logViewQuiz(quizId: number, siteId?: string): Promise<void> {
-        return this.logView(quizId, siteId);
-    }
-
     /** Whether people move through the quiz only forwards. */
     isNavigationSequential({ navmethod }: QuizRecord): boolean {
         return navmethod === QUIZ_NAVIGATION_METHODS.SEQUENTIAL;

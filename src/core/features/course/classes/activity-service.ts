@@ -43,8 +43,11 @@ export interface ActivityServiceOptions {
 
 /** Base of the services that stand between a type of activity and the site. */
 export abstract class CoreCourseActivityServiceBase<Instance extends ActivityInstance = ActivityInstance> {
-    protected readonly modName: string;
-    protected readonly component: string;
+    readonly modName: string;
+    readonly component: string;
+
+    /** The site's function that is told of views. */
+    readonly viewFunction: string;
     private readonly isMadeOfFiles: boolean;
 
     /** As the site's functions call one of the activities, and several. */
@@ -56,6 +59,7 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
         this.modName = type.modName;
         this.component = type.component;
         this.isMadeOfFiles = !!type.isMadeOfFiles;
+        this.viewFunction = `mod_${type.modName}_view_${item}`;
         this.names = { item, list: type.listName ?? `${item}s` };
     }
 
@@ -129,15 +133,7 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
 
     /** Tells the site that the user has seen the activity, now or after the next connection. */
     logView(id: number, siteId?: string): Promise<void> {
-        const { item } = this.names;
-
-        return CoreCourseLogHelper.log(
-            `mod_${this.modName}_view_${item}`,
-            { [`${item}id`]: id },
-            this.component,
-            id,
-            siteId,
-        );
+        return CoreCourseLogHelper.log(this.viewFunction, { [`${this.names.item}id`]: id }, this.component, id, siteId);
     }
 
     /** Override it where the site's answer says more of an activity than its own record. */

@@ -16,15 +16,15 @@ const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletio
 
 @Component({ selector: 'test-notes', template: '' })
 class NotesScreen extends CoreCourseModuleMainActivityComponent {
-    override component = 'Notes';
     override syncEventName = 'notes_synced';
 
     readonly fetch = vi.fn(async (_refresh?: boolean, _sync?: boolean): Promise<void> => undefined);
     readonly log = vi.fn(async (): Promise<void> => undefined);
     readonly send = vi.fn(async (): Promise<SyncResult> => ({ warnings: [], updated: false }));
 
-    constructor() {
-        super('NotesScreen');
+    /** Each test loads it. */
+    override async ngOnInit(): Promise<void> {
+        this.prepare();
     }
 
     handIn(deliver: () => Promise<boolean>): Promise<boolean | undefined> {

@@ -50,12 +50,8 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** How often the activity's work has reached the site. */
     private arrivals = 0;
 
-    constructor(loggerName = 'CoreCourseModuleMainActivityComponent') {
-        super(loggerName);
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         this.hasOffline = false;
         this.moduleName = CoreCourse.translateModuleName(this.pluginName || this.moduleName);

@@ -12,8 +12,9 @@ class NewsScreen extends CoreCourseModuleMainResourceComponent {
     /** One for each load. */
     readonly answers: CorePromisedValue<string>[] = [];
 
-    constructor() {
-        super('NewsScreen');
+    /** Each test loads it. */
+    override async ngOnInit(): Promise<void> {
+        this.prepare();
     }
 
     protected override async fetchContent(): Promise<ShowContent> {

@@ -10,7 +10,6 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { MISSING_MODULE_ERROR_CODES } from '@core/site-protocol/errors';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { CoreLogger } from '@core/singletons/logger';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
@@ -22,6 +21,7 @@ import { CoreCourseModuleDelegate } from '../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import { CoreCourseSync, CoreCourseSyncProvider } from '../services/sync';
 import type { CourseModuleRecord } from '../services/types';
+import type { CoreCourseActivityServiceBase } from './activity-service';
 import { COURSE_CONTENTS_PAGE } from './contents-page';
 
 /** How long a change of completion may take to reach what is stored on the device. */
@@ -56,15 +56,7 @@ interface SummaryResult {
     action?: 'refresh' | 'sync';
 }
 
-/**
- * Base of the screens of resources: loads, refreshes and logs the view. A screen overrides `fetchContent`, `invalidateContent`
- * and `logActivity`, and begins to load when it starts:
- *
- *     async ngOnInit() {
- *         await super.ngOnInit();
- *         await this.loadContent();
- *     }
- */
+/** Base of the screens of resources: loads, refreshes and logs the view. A screen names its `service`, and overrides `fetchContent`. */
 @Directive()
 export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy {
     @Input() module!: CourseModuleRecord;
@@ -84,12 +76,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Whether completion is shown inside of activities. */
     showCompletion = false;
 
-    /** Under this name the activity's files and work without a connection are kept. */
-    component?: string;
     componentId?: number;
-
-    /** Name of the type, such as "page". */
-    pluginName?: string;
 
     readonly loader = new CoreLoader<ActivityChoice>({
         choice: { groupId: 0 },
@@ -101,10 +88,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     protected isCurrentView = false;
     protected isDestroyed = false;
 
-    /** False when the view alone doesn't complete the activity, or is logged elsewhere. */
+    /** False where another page tells the site that the activity was seen. */
+    protected logsView = true;
+
+    /** False when the view alone doesn't complete the activity. */
     protected checkCompletionAfterLog = true;
     protected siteId = '';
-    protected readonly logger: CoreLogger;
+
+    /** That of the activity's type. */
+    protected readonly service?: CoreCourseActivityServiceBase;
     protected readonly finishSuccessfulFetch = CoreTime.once(() => this.performFinishSuccessfulFetch());
     protected readonly debouncedUpdateModule = debounce(() => {
         if (!this.isDestroyed) {
@@ -116,8 +108,14 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     private statusObserver?: ListenerHandle;
     private readonly completionObservers: ListenerHandle[] = [];
 
-    constructor(loggerName = 'CoreCourseModuleMainResourceComponent') {
-        this.logger = CoreLogger.getInstance(loggerName);
+    /** Under this name the activity's files and work without a connection are kept. */
+    get component(): string | undefined {
+        return this.service?.component;
+    }
+
+    /** Name of the type, such as "page". */
+    get pluginName(): string | undefined {
+        return this.service?.modName;
     }
 
     get showLoading(): boolean {
@@ -134,6 +132,12 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     }
 
     async ngOnInit(): Promise<void> {
+        this.prepare();
+        await this.loadContent(false, true);
+    }
+
+    /** Runs before the activity is read: for what the address tells, and for listeners. */
+    protected prepare(): void {
         const site = CoreSites.getRequiredCurrentSite();
 
         this.siteId = site.getId();
@@ -253,12 +257,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     /** Forgets the stored answers that `fetchContent` reads. */
     protected async invalidateContent(): Promise<void> {
-        // As above.
+        await this.service?.invalidateContent(this.module.id, this.courseId);
     }
 
     /** Tells the site that the user has seen the activity. Runs once. */
     protected async logActivity(): Promise<void> {
-        // Screens that the site wants to know about do it.
+        if (this.service) {
+            await ignoreErrors(this.service.logView(this.module.instance ?? 0));
+            this.analyticsLogEvent(this.service.viewFunction);
+        }
     }
 
     /** Whether the site doesn't know the activity, perhaps because what is stored here is old. */
@@ -333,6 +340,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     protected async performFinishSuccessfulFetch(): Promise<void> {
         void ignoreErrors(this.storeModuleViewed());
+        if (!this.logsView) {
+            return;
+        }
 
         try {
             await this.logActivity();

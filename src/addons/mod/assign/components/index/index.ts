@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, type OnDestroy, ViewChild } from '@angular/core';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -50,12 +50,11 @@ const GROUP_WARNINGS: Record<string, string> = {
 })
 export class AddonModAssignIndexComponent
     extends CoreCourseModuleMainActivityComponent<AddonModAssignSyncResult>
-    implements OnInit, OnDestroy
+    implements OnDestroy
 {
     @ViewChild(AddonModAssignSubmissionComponent) submissionComponent?: AddonModAssignSubmissionComponent;
 
-    override component = AddonModAssignProvider.COMPONENT;
-    override pluginName = 'assign';
+    protected override readonly service = AddonModAssign;
 
     assign?: AssignRecord;
     canViewAllSubmissions = false;
@@ -79,15 +78,9 @@ export class AddonModAssignIndexComponent
     protected readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private listeners: ListenerHandle[] = [];
 
-    constructor() {
-        super('AddonModAssignIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
         this.listen();
-
-        await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {

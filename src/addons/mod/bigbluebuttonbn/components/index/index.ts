@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -17,12 +17,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { Translate } from '@core/singletons/translate';
 import { MEETING_FEATURES } from '@core/site-protocol/meeting';
 import { ignoreErrors } from '@core/utils/promises';
-import {
-    AddonModBBB,
-    AddonModBBBService,
-    type MeetingActivityRecord,
-    type MeetingInfoRecord,
-} from '../../services/bigbluebuttonbn';
+import { AddonModBBB, type MeetingActivityRecord, type MeetingInfoRecord } from '../../services/bigbluebuttonbn';
 import type { PlaybackLink, RecordingEntry } from '../../services/recordings';
 
 /** Milliseconds that a browser may take to open the meeting. */
@@ -44,9 +39,8 @@ const OPENING_TIME = 10_000;
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
-    override component = AddonModBBBService.COMPONENT;
-    override pluginName = 'bigbluebuttonbn';
+export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityComponent {
+    protected override readonly service = AddonModBBB;
 
     protected bbb?: MeetingActivityRecord;
     protected groupInfo?: ActivityGroupInfo;
@@ -64,15 +58,6 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
             return () => (this.recordings = recordings);
         },
     });
-
-    constructor() {
-        super('AddonModBBBIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     protected get showRoom(): boolean {
         return isShown(this.meetingInfo, MEETING_FEATURES.ROOM);
@@ -148,13 +133,6 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
             this.description = bbb.intro;
             this.dataRetrieved.emit(bbb);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.bbb) {
-            await ignoreErrors(AddonModBBB.logView(this.bbb.id));
-            this.analyticsLogEvent('mod_bigbluebuttonbn_view_bigbluebuttonbn');
-        }
     }
 
     /** The user has gone in, or has sent everybody out. */

@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreSwipeSlidesItemsManager } from '@core/classes/items-management/swipe-slides-items-manager';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -20,7 +20,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { BookNavStyle } from '@core/site-protocol/book';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModBook, AddonModBookProvider, type BookRecord } from '../../services/book';
+import { AddonModBook, type BookRecord } from '../../services/book';
 import { type BookChapterEntry, getTocList } from '../../services/book-contents';
 import { getTocEntries } from '../../services/toc-entries';
 import { AddonModBookSlidesItemsManagerSource, type ChapterSlide } from './chapter-slides';
@@ -45,12 +45,11 @@ type ChapterManager = CoreSwipeSlidesItemsManager<ChapterSlide, AddonModBookSlid
     templateUrl: './contents.html',
     styleUrl: './contents.scss',
 })
-export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy {
-    override component = AddonModBookProvider.COMPONENT;
-    override pluginName = 'book';
+export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceComponent implements OnDestroy {
+    protected override readonly service = AddonModBook;
 
     /** Only the last chapter can complete the book. */
-    protected override checkCompletionAfterLog = false;
+    protected override logsView = false;
     protected warning = '';
     protected displayNavBar = false;
     protected navigationItems: NavigationBarItem<BookChapterEntry>[] = [];
@@ -62,15 +61,6 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
     private readonly linkedChapterId =
         Number(inject(ActivatedRoute).snapshot.queryParamMap.get('chapterId')) || undefined;
     private book?: BookRecord;
-
-    constructor() {
-        super('AddonModBookContentsComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
@@ -93,10 +83,6 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
         });
 
         await this.changeChapter(id);
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModBook.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
@@ -13,7 +13,7 @@ import {
 } from '@core/features/course/components/table-of-contents/table-of-contents';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
-import { AddonModBook, AddonModBookProvider, type BookRecord } from '../../services/book';
+import { AddonModBook, type BookRecord } from '../../services/book';
 import { getTocList } from '../../services/book-contents';
 import { AddonModBookModuleHandlerService } from '../../services/handlers/module';
 import { getTocEntries } from '../../services/toc-entries';
@@ -31,26 +31,16 @@ import { getTocEntries } from '../../services/toc-entries';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModBookProvider.COMPONENT;
-    override pluginName = 'book';
+export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModBook;
 
     /** Read through to its end, a book is complete: the reader looks after that. */
-    protected override checkCompletionAfterLog = false;
+    protected override logsView = false;
     protected chapters: TocEntry<number>[] = [];
 
     /** Where the user stopped. */
     protected lastChapterId?: number;
     private book?: BookRecord;
-
-    constructor() {
-        super('AddonModBookIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     /** Back from the reader. */
     override async ionViewDidEnter(): Promise<void> {
@@ -65,10 +55,6 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
             `${AddonModBookModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/contents`,
             { params: { module: this.module, chapterId } },
         );
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModBook.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

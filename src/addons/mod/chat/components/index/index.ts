@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
@@ -7,7 +7,6 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreTime } from '@core/singletons/time';
-import { CHAT_COMPONENT } from '../../component';
 import { AddonModChat, type ChatRecord } from '../../services/chat';
 import { AddonModChatModuleHandlerService } from '../../services/handlers/module';
 
@@ -18,23 +17,13 @@ import { AddonModChatModuleHandlerService } from '../../services/handlers/module
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
-    override component = CHAT_COMPONENT;
-    override pluginName = 'chat';
+export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComponent {
+    protected override readonly service = AddonModChat;
 
     protected chat?: ChatRecord;
 
     /** When the next session begins, and how long that is. Missing when there is none. */
     protected nextSession?: { date: string; fromnow: string };
-
-    constructor() {
-        super('AddonModChatIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     protected async open(page: 'chat' | 'sessions'): Promise<void> {
         await CoreNavigator.navigateToSitePath(
@@ -61,12 +50,5 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
                     : undefined;
             this.dataRetrieved.emit(chat);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.chat) {
-            await AddonModChat.logView(this.chat.id);
-            this.analyticsLogEvent('mod_chat_view_chat');
-        }
     }
 }

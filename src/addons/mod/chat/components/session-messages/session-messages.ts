@@ -1,4 +1,4 @@
-import { Component, inject, type OnInit } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import {
@@ -7,7 +7,6 @@ import {
 } from '@core/features/course/classes/main-resource-component';
 import { CoreSites } from '@core/services/sites';
 import { Translate } from '@core/singletons/translate';
-import { CHAT_COMPONENT } from '../../component';
 import { AddonModChat } from '../../services/chat';
 import { type FormattedChatMessage, formatMessage } from '../../services/format-message';
 import { AddonModChatMessagesComponent } from '../messages/messages';
@@ -22,9 +21,8 @@ import { AddonModChatMessagesComponent } from '../messages/messages';
         </core-loading>
     `,
 })
-export class AddonModChatSessionMessagesComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = CHAT_COMPONENT;
-    override pluginName = 'chat';
+export class AddonModChatSessionMessagesComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModChat;
 
     protected override checkCompletionAfterLog = false;
     protected messages: FormattedChatMessage[] = [];
@@ -32,19 +30,6 @@ export class AddonModChatSessionMessagesComponent extends CoreCourseModuleMainRe
     private readonly start = Number(this.route.paramMap.get('start'));
     private readonly end = Number(this.route.paramMap.get('end'));
     private readonly groupId = Number(this.route.queryParamMap.get('groupId')) || 0;
-
-    constructor() {
-        super('AddonModChatSessionMessagesComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModChat.invalidateContent(this.module.id, this.courseId);
-    }
 
     protected override async fetchContent(): Promise<ShowContent> {
         const chat = await AddonModChat.getActivity(this.courseId, this.module.id);

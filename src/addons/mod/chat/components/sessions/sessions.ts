@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -11,7 +11,6 @@ import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { Translate } from '@core/singletons/translate';
-import { CHAT_COMPONENT } from '../../component';
 import { AddonModChat, type ChatAuthor, type ChatSessionRecord } from '../../services/chat';
 import { AddonModChatModuleHandlerService } from '../../services/handlers/module';
 
@@ -34,23 +33,13 @@ interface Session extends ChatSessionRecord {
     ],
     templateUrl: './sessions.html',
 })
-export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = CHAT_COMPONENT;
-    override pluginName = 'chat';
+export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModChat;
 
     protected override checkCompletionAfterLog = false;
     protected sessions: Session[] = [];
     protected showAll = false;
     protected groupInfo?: ActivityGroupInfo;
-
-    constructor() {
-        super('AddonModChatSessionsComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     protected async reload(): Promise<void> {
         this.showLoading = true;

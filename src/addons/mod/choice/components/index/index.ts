@@ -1,5 +1,5 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreChartComponent } from '@core/components/chart/chart';
@@ -60,9 +60,8 @@ const NOTHING_SELECTED = -1;
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityComponent implements OnInit {
-    override component = AddonModChoiceProvider.COMPONENT;
-    override pluginName = 'choice';
+export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityComponent {
+    protected override readonly service = AddonModChoice;
 
     choice?: ChoiceRecord;
     options: ChoiceOptionRecord[] = [];
@@ -97,10 +96,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     /** The answer as it was read. What differs from it the user has chosen since. */
     private readAnswer: number[] = [];
 
-    constructor() {
-        super('AddonModChoiceIndexComponent');
-    }
-
     protected get hasVotes(): boolean {
         return this.data.some(count => count > 0);
     }
@@ -114,12 +109,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         return this.choice?.allowmultiple
             ? this.options.filter(({ checked }) => checked).map(({ id }) => id)
             : [this.selectedOption.id].filter(id => id !== NOTHING_SELECTED);
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-
-        await this.loadContent(false, true);
     }
 
     async save(): Promise<void> {
@@ -148,10 +137,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         result.expanded = !result.expanded;
     }
 
-    protected override invalidateContent(): Promise<void> {
-        return AddonModChoice.invalidateContent(this.module.id, this.courseId);
-    }
-
     protected override async fetchContent(): Promise<ShowContent> {
         const { id: cmId, instance = 0 } = this.module;
         // All at once: on a slow connection each answer takes its time.
@@ -168,13 +153,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options, refused);
             this.dataRetrieved.emit(choice);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.choice) {
-            await AddonModChoice.logView(this.choice.id);
-            this.analyticsLogEvent('mod_choice_view_choice');
-        }
     }
 
     protected override getWork(): WorkOfScreen {

@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
@@ -53,9 +53,8 @@ const { PER_PAGE } = AddonModDataProvider;
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy, OnInit {
-    override component = AddonModDataProvider.COMPONENT;
-    override pluginName = 'data';
+export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy {
+    protected override readonly service = AddonModData;
 
     database?: DatabaseActivity;
     fields: DatabaseField[] = [];
@@ -79,10 +78,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     private readonly route = inject(ActivatedRoute);
     private observers: ListenerHandle[] = [];
 
-    constructor() {
-        super('AddonModDataIndexComponent');
-    }
-
     protected get search(): DatabaseSearchState {
         return this.entries.choice.search;
     }
@@ -91,8 +86,8 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         return (this.search.page + 1) * PER_PAGE < this.totalCount;
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         this.entries.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
         this.observers = [
@@ -104,7 +99,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
             CoreEvents.on('core_rating_synced', data => void this.followRating(data), this.siteId),
         ];
-        await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
@@ -191,13 +185,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
                 void this.entries.setOutdated();
             }
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.database) {
-            await ignoreErrors(AddonModData.logView(this.database.id));
-            this.analyticsLogEvent('mod_data_view_database');
-        }
     }
 
     /** What was stored before the database has opened or closed holds no longer, for no group. */

@@ -1,5 +1,5 @@
 import { NgTemplateOutlet } from '@angular/common';
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, inject, type OnDestroy, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { distinctUntilChanged, map, skip, type Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
@@ -52,12 +52,11 @@ const TABS = ['overview', 'analysis'];
 })
 export class AddonModFeedbackIndexComponent
     extends CoreCourseModuleMainActivityComponent<FeedbackSyncResult>
-    implements OnDestroy, OnInit
+    implements OnDestroy
 {
     @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
 
-    override component = AddonModFeedbackProvider.COMPONENT;
-    override pluginName = 'feedback';
+    protected override readonly service = AddonModFeedback;
     protected override checkCompletionAfterLog = false;
 
     feedback?: FeedbackRecord;
@@ -106,10 +105,6 @@ export class AddonModFeedbackIndexComponent
     /** Whether the user is in the form, or was: what is shown here may be different then. */
     private hasAnswered = false;
 
-    constructor() {
-        super('AddonModFeedbackIndexComponent');
-    }
-
     protected get showAnalysis(): boolean {
         return !!this.access?.canviewanalysis && !this.access.isempty;
     }
@@ -120,8 +115,8 @@ export class AddonModFeedbackIndexComponent
         return !!access?.cancomplete && access.cansubmit && access.isopen && !access.isempty;
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         const { route } = this;
         this.firstSelectedTab = Math.max(TABS.indexOf(CoreNavigator.getRouteParam('tab', { route }) ?? ''), 0);
@@ -144,8 +139,6 @@ export class AddonModFeedbackIndexComponent
                 skip(1),
             )
             .subscribe(tab => void this.showTab(tab));
-
-        await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
@@ -217,13 +210,6 @@ export class AddonModFeedbackIndexComponent
                 : 0;
             this.dataRetrieved.emit(feedback);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.feedback) {
-            await ignoreErrors(AddonModFeedback.logView(this.feedback.id));
-            this.analyticsLogEvent('mod_feedback_view_feedback');
-        }
     }
 
     private open(path: string, params: object): Promise<boolean> {

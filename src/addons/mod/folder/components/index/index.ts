@@ -1,4 +1,4 @@
-import { Component, inject, type OnInit } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreShownRows } from '@core/classes/shown-rows';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -16,7 +16,7 @@ import type { ModuleContentFile } from '@core/features/course/services/types';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModFolder, AddonModFolderProvider } from '../../services/folder';
+import { AddonModFolder } from '../../services/folder';
 import { AddonModFolderModuleHandlerService } from '../../services/handlers/module';
 import { type FolderContents, readFolder } from './read-folder';
 
@@ -35,9 +35,8 @@ import { type FolderContents, readFolder } from './read-folder';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModFolderProvider.COMPONENT;
-    override pluginName = 'folder';
+export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModFolder;
 
     /** Such as "/Pictures/Birds/". */
     protected readonly path = CoreTextUtils.decodeURIComponent(
@@ -45,15 +44,6 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
     );
     protected contents: FolderContents<ModuleContentFile> = { folders: [], files: [] };
     protected readonly rows = new CoreShownRows();
-
-    constructor() {
-        super('AddonModFolderIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     protected async openFolder(name: string): Promise<void> {
         // One segment of the address.
@@ -63,10 +53,6 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
             `${AddonModFolderModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/${folder}`,
             { params: { module: this.module } },
         );
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModFolder.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
@@ -89,8 +75,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
 
     protected override async logActivity(): Promise<void> {
         if (this.path === '/') {
-            await ignoreErrors(AddonModFolder.logView(this.module.instance ?? 0));
-            this.analyticsLogEvent('mod_folder_view_folder');
+            await super.logActivity();
         }
     }
 }

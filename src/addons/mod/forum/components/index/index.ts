@@ -38,7 +38,7 @@ import {
 } from '../../classes/discussions-source';
 import { PATH_IN_COURSE } from '../../component';
 import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
-import { AddonModForum, AddonModForumProvider } from '../../services/forum';
+import { AddonModForum } from '../../services/forum';
 import { AddonModForumSync } from '../../services/forum-sync';
 import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
 
@@ -72,8 +72,7 @@ export class AddonModForumIndexComponent
 {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    override component = AddonModForumProvider.COMPONENT;
-    override pluginName = 'forum';
+    protected override readonly service = AddonModForum;
 
     protected override fetchContentDefaultError = 'addon.mod_forum.errorgetforum';
     protected readonly sortOrders = AddonModForum.getAvailableSortOrders();
@@ -98,16 +97,12 @@ export class AddonModForumIndexComponent
     private listeners: ListenerHandle[] = [];
     private stopListening?: () => void;
 
-    constructor() {
-        super('AddonModForumIndexComponent');
-    }
-
     protected get source(): AddonModForumDiscussionsSource | undefined {
         return this.discussions?.getSource();
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModForumDiscussionsSource, [
             this.courseId,
@@ -124,10 +119,12 @@ export class AddonModForumIndexComponent
             CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
             CoreEvents.on('core_rating_synced', data => void this.followRating(data), this.siteId),
         ];
+    }
 
-        await this.loadContent(false, true);
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
         if (!this.isDestroyed) {
-            await this.discussions.start(this.splitView);
+            await this.discussions!.start(this.splitView);
         }
     }
 
@@ -220,13 +217,6 @@ export class AddonModForumIndexComponent
             this.forum && AddonModForum.invalidateAccessInformation(this.forum.id),
             CoreUser.invalidateUserPreference(FORUM_SORT_ORDER_PREFERENCE),
         ]);
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.forum) {
-            await AddonModForum.logView(this.forum.id);
-            this.analyticsLogEvent('mod_forum_view_forum');
-        }
     }
 
     protected override getWork(): WorkOfScreen {

@@ -31,7 +31,7 @@ import {
     GLOSSARY_ENTRY_UPDATED,
     type GlossaryEntryChange,
 } from '../../services/events';
-import { AddonModGlossary, AddonModGlossaryProvider } from '../../services/glossary';
+import { AddonModGlossary } from '../../services/glossary';
 import { AddonModGlossarySync, type GlossarySyncResult } from '../../services/glossary-sync';
 import { AddonModGlossaryModuleHandlerService } from '../../services/handlers/module';
 import type { GlossaryRecord } from '../../services/types';
@@ -64,8 +64,7 @@ export class AddonModGlossaryIndexComponent
 {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
-    override component = AddonModGlossaryProvider.COMPONENT;
-    override pluginName = 'glossary';
+    protected override readonly service = AddonModGlossary;
     protected override checkCompletionAfterLog = false;
     protected override fetchContentDefaultError = 'addon.mod_glossary.errorloadingglossary';
 
@@ -81,16 +80,12 @@ export class AddonModGlossaryIndexComponent
     private shownMode?: GlossaryFetchMode;
     private sourceUnsubscribe?: () => void;
 
-    constructor() {
-        super('AddonModGlossaryIndexComponent');
-    }
-
     protected get source(): AddonModGlossaryEntriesSource | undefined {
         return this.entries?.getSource();
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModGlossaryEntriesSource, [
             this.courseId,
@@ -121,10 +116,12 @@ export class AddonModGlossaryIndexComponent
             ),
             CoreEvents.on(GLOSSARY_ENTRY_UPDATED, follow, this.siteId),
         ];
+    }
 
-        await this.loadContent(false, true);
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
         if (!this.isDestroyed) {
-            await this.entries.start(this.splitView);
+            await this.entries!.start(this.splitView);
         }
     }
 

@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, type OnDestroy, ViewChild } from '@angular/core';
 import type { ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -24,11 +24,11 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
 import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { isTrueOrOne } from '@core/utils/values';
-import { H5PACTIVITY_COMPONENT } from '../../component';
 import { downloadPackage } from '../../services/download-package';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
 import { AddonModH5PActivitySync } from '../../services/h5pactivity-sync';
@@ -43,6 +43,8 @@ interface H5PActivityPlay {
     displayOptions: H5PDisplayOptions;
     tracking?: H5PTrackedPlay;
 }
+
+const logger = CoreLogger.getInstance('AddonModH5PActivityIndexComponent');
 
 /** What was begun last of each activity. Two tabs of the menu can have the same one open. */
 const newestPlays = new Map<number, symbol>();
@@ -64,12 +66,11 @@ const newestPlays = new Map<number, symbol>();
 })
 export class AddonModH5PActivityIndexComponent
     extends CoreCourseModuleMainActivityComponent<SyncResult>
-    implements OnInit, OnDestroy
+    implements OnDestroy
 {
-    override component = H5PACTIVITY_COMPONENT;
-    override pluginName = 'h5pactivity';
+    protected override readonly service = AddonModH5PActivity;
     protected override fetchContentDefaultError = 'addon.mod_h5pactivity.errorgetactivity';
-    protected override checkCompletionAfterLog = false;
+    protected override logsView = false;
 
     @ViewChild(CoreH5PIframeComponent) protected player?: CoreH5PIframeComponent;
 
@@ -96,10 +97,6 @@ export class AddonModH5PActivityIndexComponent
     private isViewLogged = false;
     private packageObserver?: ListenerHandle;
 
-    constructor() {
-        super('AddonModH5PActivityIndexComponent');
-    }
-
     protected get canViewAllAttempts(): boolean {
         return (
             isTrueOrOne(this.activity?.enabletracking) &&
@@ -110,11 +107,6 @@ export class AddonModH5PActivityIndexComponent
 
     protected get isTracked(): boolean {
         return isTrueOrOne(this.activity?.enabletracking) && !!this.access.cansubmit;
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
@@ -174,10 +166,6 @@ export class AddonModH5PActivityIndexComponent
                 this.checkCompletion();
             }
         }
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModH5PActivity.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
@@ -307,7 +295,7 @@ export class AddonModH5PActivityIndexComponent
                 }),
             );
         } catch (error) {
-            this.logger.error('The package could not be downloaded', error);
+            logger.error('The package could not be downloaded', error);
             // Otherwise nobody misses it: the site plays the content.
             if (!this.isDestroyed && (isAsked || !CoreNetwork.isOnline())) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errordownloading', true);
@@ -358,7 +346,7 @@ export class AddonModH5PActivityIndexComponent
                       }
                     : undefined,
         };
-        void this.logPlay(activity.id);
+        void this.logPlay();
     }
 
     /** What was answered before isn't replaced only because the site can't tell it now. */
@@ -382,12 +370,11 @@ export class AddonModH5PActivityIndexComponent
         }
     }
 
-    private async logPlay(activityId: number): Promise<void> {
+    private async logPlay(): Promise<void> {
         if (!this.isViewLogged) {
             this.isViewLogged = true;
-            await ignoreErrors(AddonModH5PActivity.logView(activityId, this.siteId));
+            await this.logActivity();
             this.checkCompletion();
-            this.analyticsLogEvent('mod_h5pactivity_view_h5pactivity');
         }
     }
 }

@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
@@ -13,9 +13,8 @@ import {
 } from '@core/features/course/components/table-of-contents/table-of-contents';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonModImscpModuleHandlerService } from '../../services/handlers/module';
-import { AddonModImscp, AddonModImscpProvider } from '../../services/imscp';
+import { AddonModImscp } from '../../services/imscp';
 import { createItemList } from '../../services/package-contents';
 
 /** What a content package is about, its pages, and the way back to where the user stopped. */
@@ -31,24 +30,14 @@ import { createItemList } from '../../services/package-contents';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModImscpProvider.COMPONENT;
-    override pluginName = 'imscp';
+export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModImscp;
 
     protected items: TocEntry<string>[] = [];
 
     /** Where the user stopped. */
     protected lastHref?: string;
     private packageId?: number;
-
-    constructor() {
-        super('AddonModImscpIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     /** Back from the pages. */
     override async ionViewDidEnter(): Promise<void> {
@@ -63,10 +52,6 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
             `${AddonModImscpModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/view`,
             { params: { module: this.module, initialHref } },
         );
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModImscp.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
@@ -84,10 +69,5 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
             this.lastHref = lastHref;
             this.dataRetrieved.emit(imscp);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        await ignoreErrors(AddonModImscp.logView(this.module.instance ?? this.packageId ?? 0));
-        this.analyticsLogEvent('mod_imscp_view_imscp');
     }
 }

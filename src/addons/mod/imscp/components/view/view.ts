@@ -1,4 +1,4 @@
-import { Component, inject, type OnInit } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
@@ -19,7 +19,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModImscp, AddonModImscpProvider } from '../../services/imscp';
+import { AddonModImscp } from '../../services/imscp';
 import { createItemList, findPackageFile } from '../../services/package-contents';
 
 /** Shows the pages of a content package one at a time. */
@@ -38,12 +38,11 @@ import { createItemList, findPackageFile } from '../../services/package-contents
     templateUrl: './view.html',
     styleUrl: './view.scss',
 })
-export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModImscpProvider.COMPONENT;
-    override pluginName = 'imscp';
+export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModImscp;
 
     /** The page before has told the site. */
-    protected override checkCompletionAfterLog = false;
+    protected override logsView = false;
     protected warning = '';
     protected items: TocEntry<string>[] = [];
     protected navigationItems: NavigationBarItem<TocEntry<string>>[] = [];
@@ -53,15 +52,6 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
     protected frame = { src: '' };
     private readonly initialHref = inject(ActivatedRoute).snapshot.queryParamMap.get('initialHref') ?? undefined;
     private packageId = 0;
-
-    constructor() {
-        super('AddonModImscpViewComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
 
     protected async showToc(): Promise<void> {
         const href = await CoreDomUtils.openSideModal<string>({
@@ -80,10 +70,6 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
         }
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModImscp.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -1,4 +1,4 @@
-import { Component, inject, type OnInit } from '@angular/core';
+import { Component, inject } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
@@ -28,7 +28,6 @@ import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { LESSON_COMPONENT } from '../../component';
 import type { LessonFinishedRow, LessonPlaceRow, LessonReviewRow } from '../../services/database/offline';
 import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
@@ -61,12 +60,8 @@ import { AddonModLessonOverviewComponent } from '../overview/overview';
     ],
     templateUrl: './index.html',
 })
-export class AddonModLessonIndexComponent
-    extends CoreCourseModuleMainActivityComponent<LessonSyncResult>
-    implements OnInit
-{
-    override component = LESSON_COMPONENT;
-    override pluginName = 'lesson';
+export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityComponent<LessonSyncResult> {
+    protected override readonly service = AddonModLesson;
 
     protected lesson?: LessonRecord;
     protected accessInfo?: LessonAccessInfo;
@@ -110,21 +105,16 @@ export class AddonModLessonIndexComponent
     private isStarting = false;
     private hasPlayed = false;
 
-    constructor() {
-        super('AddonModLessonIndexComponent');
-    }
-
     protected get askPassword(): boolean {
         return this.preventReason?.reason === LESSON_ACCESS_REASONS.PASSWORD;
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         const { route } = this;
         this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
         this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
-        await this.loadContent(false, true);
     }
 
     override ionViewDidEnter(): void {

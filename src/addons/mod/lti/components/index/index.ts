@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import {
@@ -7,7 +7,6 @@ import {
 } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { ignoreErrors } from '@core/utils/promises';
-import { LTI_COMPONENT } from '../../component';
 import { AddonModLti } from '../../services/lti';
 import { AddonModLtiHelper } from '../../services/lti-helper';
 
@@ -17,18 +16,8 @@ import { AddonModLtiHelper } from '../../services/lti-helper';
     imports: [BASIC_PARTS, CoreCourseModuleInfoComponent, CoreLoadingComponent],
     templateUrl: './index.html',
 })
-export class AddonModLtiIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = LTI_COMPONENT;
-    override pluginName = 'lti';
-
-    constructor() {
-        super('AddonModLtiIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
+export class AddonModLtiIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModLti;
 
     protected async launch(): Promise<void> {
         await AddonModLtiHelper.getDataAndLaunch(this.courseId, this.module);

@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
@@ -11,7 +11,7 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { isShownBeside } from '@core/features/course/display-options';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModPage, AddonModPageProvider, type PageRecord } from '../../services/page';
+import { AddonModPage, type PageRecord } from '../../services/page';
 import { AddonModPageHelper } from '../../services/page-helper';
 
 /** Shows a page that the teacher has written. */
@@ -28,28 +28,13 @@ import { AddonModPageHelper } from '../../services/page-helper';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModPageProvider.COMPONENT;
-    override pluginName = 'page';
+export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModPage;
 
     protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
     protected contents = '';
     protected warning = '';
     protected timemodified = 0;
-    private page?: PageRecord;
-
-    constructor() {
-        super('AddonModPageIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModPage.invalidateContent(this.module.id, this.courseId);
-    }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
         const { module } = this;
@@ -69,13 +54,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
         };
     }
 
-    protected override async logActivity(): Promise<void> {
-        await ignoreErrors(AddonModPage.logView(this.module.instance ?? this.page?.id ?? 0));
-        this.analyticsLogEvent('mod_page_view_page');
-    }
-
     private showPageData(page: PageRecord): void {
-        this.page = page;
         this.description = page.intro;
         this.displayDescription = isShownBeside(page.displayoptions, 'printintro');
         this.timemodified = isShownBeside(page.displayoptions, 'printlastmodified') ? page.timemodified : 0;

@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, type OnDestroy } from '@angular/core';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -14,9 +14,8 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { allPromises } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
-import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
@@ -41,10 +40,9 @@ interface FinishedAttempt {
 })
 export class AddonModQuizIndexComponent
     extends CoreCourseModuleMainActivityComponent<QuizSyncOutcome>
-    implements OnInit, OnDestroy
+    implements OnDestroy
 {
-    override component = QUIZ_COMPONENT;
-    override pluginName = 'quiz';
+    protected override readonly service = AddonModQuiz;
 
     protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
 
@@ -62,12 +60,8 @@ export class AddonModQuizIndexComponent
     private autoReview?: FinishedAttempt;
     private finishedObserver?: ListenerHandle;
 
-    constructor() {
-        super('AddonModQuizIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
         this.finishedObserver = CoreEvents.on(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
             (data: unknown) => {
@@ -78,8 +72,6 @@ export class AddonModQuizIndexComponent
             },
             this.siteId,
         );
-
-        await this.loadContent(false, true);
     }
 
     override ngOnDestroy(): void {
@@ -169,14 +161,6 @@ export class AddonModQuizIndexComponent
             void this.followStatus(refresh);
             this.reviewSentAttempt(overview);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        const { quiz } = this.overview ?? {};
-        if (quiz) {
-            await ignoreErrors(AddonModQuiz.logViewQuiz(quiz.id));
-            this.analyticsLogEvent('mod_quiz_view_quiz');
-        }
     }
 
     protected override getWork(): WorkOfScreen<QuizSyncOutcome> {

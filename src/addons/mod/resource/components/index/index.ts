@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, type OnDestroy } from '@angular/core';
 import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
@@ -28,7 +28,7 @@ import { OpenFileAction } from '@core/services/utils/utils/files';
 import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModResource, AddonModResourceProvider } from '../../services/resource';
+import { AddonModResource } from '../../services/resource';
 import { AddonModResourceHelper } from '../../services/resource-helper';
 
 /** Shows a file: in the page, in a frame, or by what there is to know and a button that opens it. */
@@ -47,9 +47,8 @@ import { AddonModResourceHelper } from '../../services/resource-helper';
     styleUrl: './index.scss',
     host: { '[class.core-resource-frame]': "mode === 'iframe'" },
 })
-export class AddonModResourceIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy {
-    override component = AddonModResourceProvider.COMPONENT;
-    override pluginName = 'resource';
+export class AddonModResourceIndexComponent extends CoreCourseModuleMainResourceComponent implements OnDestroy {
+    protected override readonly service = AddonModResource;
 
     mode: '' | 'embedded' | 'iframe' | 'external' = '';
 
@@ -71,19 +70,14 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     readonly outdatedStatus = CoreConstants.OUTDATED;
     private onlineObserver?: Subscription;
 
-    constructor() {
-        super('AddonModResourceIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         this.isIOS = CorePlatform.isIOS();
         this.isOnline = CoreNetwork.isOnline();
         this.onlineObserver = CoreNetwork.onChange().subscribe(() =>
             NgZone.run(() => (this.isOnline = CoreNetwork.isOnline())),
         );
-        await this.loadContent();
     }
 
     override ngOnDestroy(): void {
@@ -113,10 +107,6 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         await AddonModResourceHelper.openModuleFile(this.module, this.courseId, { iOSOpenFileAction });
     }
 
-    protected override invalidateContent(): Promise<void> {
-        return AddonModResource.invalidateContent(this.module.id, this.courseId);
-    }
-
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
         const { module } = this;
         // Needed below. Both answers take their time on a slow connection.
@@ -140,11 +130,6 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
             }
             showFile();
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        await ignoreErrors(AddonModResource.logView(this.module.instance ?? 0));
-        this.analyticsLogEvent('mod_resource_view_resource');
     }
 
     private async fetchFile(

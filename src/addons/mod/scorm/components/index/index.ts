@@ -21,7 +21,6 @@ import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { throttle } from '@core/utils/timing';
-import { SCORM_COMPONENT } from '../../component';
 import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
 import { AddonModScorm } from '../../services/scorm';
@@ -60,8 +59,7 @@ export class AddonModScormIndexComponent
     extends CoreCourseModuleMainActivityComponent<ScormSyncResult>
     implements OnInit
 {
-    override component = SCORM_COMPONENT;
-    override pluginName = 'scorm';
+    protected override readonly service = AddonModScorm;
     protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
     protected override checkCompletionAfterLog = false;
 
@@ -88,10 +86,6 @@ export class AddonModScormIndexComponent
     private known = '';
     private readonly polling = new CorePolling(() => this.lookForNews(), NEWS_INTERVAL);
 
-    constructor() {
-        super('AddonModScormIndexComponent');
-    }
-
     protected get hasAttempts(): boolean {
         return !!this.overview?.attempts.length;
     }
@@ -112,7 +106,6 @@ export class AddonModScormIndexComponent
         }
 
         await super.ngOnInit();
-        await this.loadContent(false, true);
         this.polling.begin();
 
         const { overview } = this;
@@ -197,10 +190,6 @@ export class AddonModScormIndexComponent
         return AddonModScormSync.getOwnWork(this.module);
     }
 
-    protected override invalidateContent(): Promise<void> {
-        return AddonModScorm.invalidateContent(this.module.id, this.courseId);
-    }
-
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
         let scorm = await AddonModScorm.getActivity(this.courseId, this.module.id);
         let overview: ScormOverview | undefined;
@@ -235,13 +224,6 @@ export class AddonModScormIndexComponent
             void this.describeStatus();
             this.dataRetrieved.emit(scorm);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.scorm) {
-            await ignoreErrors(AddonModScorm.logView(this.scorm.id));
-            this.analyticsLogEvent('mod_scorm_view_scorm');
-        }
     }
 
     protected override showStatus(status: string): void {

@@ -1,4 +1,4 @@
-import { Component, type DoCheck, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, type DoCheck, type OnDestroy } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -17,7 +17,6 @@ import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
 import { SURVEY_FREE_TEXT } from '@core/site-protocol/survey';
 import { promiseWorks } from '@core/utils/promises';
-import { SURVEY_COMPONENT } from '../../component';
 import { AddonModSurvey, type SurveyRecord } from '../../services/survey';
 import { AddonModSurveyHelper, type SurveyFormQuestion } from '../../services/survey-helper';
 import { AddonModSurveyOffline } from '../../services/survey-offline';
@@ -45,12 +44,8 @@ const LEFT_OUT = '0';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModSurveyIndexComponent
-    extends CoreCourseModuleMainActivityComponent
-    implements DoCheck, OnDestroy, OnInit
-{
-    override component = SURVEY_COMPONENT;
-    override pluginName = 'survey';
+export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityComponent implements DoCheck, OnDestroy {
+    protected override readonly service = AddonModSurvey;
 
     survey?: SurveyRecord;
     questions: SurveyFormQuestion[] = [];
@@ -64,15 +59,6 @@ export class AddonModSurveyIndexComponent
 
     protected readonly FREE_TEXT = SURVEY_FREE_TEXT;
     protected readonly LEFT_OUT = LEFT_OUT;
-
-    constructor() {
-        super('AddonModSurveyIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent(false, true);
-    }
 
     ngDoCheck(): void {
         if (this.questions.length) {
@@ -109,10 +95,6 @@ export class AddonModSurveyIndexComponent
                 this.draft = undefined;
             }
         }, 'addon.mod_survey.cannotsubmitsurvey');
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModSurvey.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
@@ -154,13 +136,6 @@ export class AddonModSurveyIndexComponent
             this.draft = draft;
             this.dataRetrieved.emit(survey);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.survey) {
-            await AddonModSurvey.logView(this.survey.id);
-            this.analyticsLogEvent('mod_survey_view_survey');
-        }
     }
 
     protected override getWork(): WorkOfScreen {

@@ -1,4 +1,4 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreIframeComponent } from '@core/components/iframe/iframe';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -15,7 +15,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { AddonModUrlModuleHandler } from '../../services/handlers/module';
-import { AddonModUrl, AddonModUrlProvider, type UrlRecord } from '../../services/url';
+import { AddonModUrl, type UrlRecord } from '../../services/url';
 import { AddonModUrlHelper } from '../../services/url-helper';
 
 /** Shows where a link leads: in the page, in a frame, or by its address and a button that opens it. */
@@ -31,9 +31,8 @@ import { AddonModUrlHelper } from '../../services/url-helper';
     templateUrl: './index.html',
     styleUrl: './index.scss',
 })
-export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent implements OnInit {
-    override component = AddonModUrlProvider.COMPONENT;
-    override pluginName = 'url';
+export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceComponent {
+    protected override readonly service = AddonModUrl;
 
     protected override checkCompletionAfterLog = false;
     protected url?: string;
@@ -42,24 +41,11 @@ export class AddonModUrlIndexComponent extends CoreCourseModuleMainResourceCompo
     /** The picture, film or sound that the address leads to. */
     protected embeddedHtml = '';
 
-    constructor() {
-        super('AddonModUrlIndexComponent');
-    }
-
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
-        await this.loadContent();
-    }
-
     protected async go(): Promise<void> {
         void this.logActivity();
         if (this.url) {
             await AddonModUrlHelper.open(this.url);
         }
-    }
-
-    protected override invalidateContent(): Promise<void> {
-        return AddonModUrl.invalidateContent(this.module.id, this.courseId);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

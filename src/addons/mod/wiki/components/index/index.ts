@@ -65,8 +65,7 @@ export class AddonModWikiIndexComponent
     extends CoreCourseModuleMainActivityComponent<WikiSyncResult>
     implements OnDestroy, OnInit
 {
-    override component = AddonModWikiProvider.COMPONENT;
-    override pluginName = 'wiki';
+    protected override readonly service = AddonModWiki;
     protected override checkCompletionAfterLog = false;
 
     wiki?: WikiRecord;
@@ -97,10 +96,6 @@ export class AddonModWikiIndexComponent
     private pageCreatedObserver?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
 
-    constructor() {
-        super('AddonModWikiIndexComponent');
-    }
-
     protected get pageTitle(): string {
         return this.onlinePage?.title ?? this.offlinePage?.title ?? this.params.pageTitle ?? '';
     }
@@ -127,8 +122,8 @@ export class AddonModWikiIndexComponent
         return AddonModWikiSync.getSubwikiBlockId(getSubwikiOfPage(this.offlinePage!));
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         const { route } = this;
         const getNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { route });
@@ -157,8 +152,10 @@ export class AddonModWikiIndexComponent
             },
             this.siteId,
         );
+    }
 
-        await this.loadContent(false, true);
+    override async ngOnInit(): Promise<void> {
+        await super.ngOnInit();
         if (this.params.action === 'map' && !this.isDestroyed) {
             await this.openMap();
         }

@@ -25,7 +25,6 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
-import { WORKSHOP_COMPONENT } from '../../component';
 import {
     ASSESSMENTS_TABLE,
     EVALUATE_SUBMISSIONS_TABLE,
@@ -98,9 +97,7 @@ interface ReportRow extends WorkshopReportGrade {
     styleUrl: './index.scss',
 })
 export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy, OnInit {
-    override component = WORKSHOP_COMPONENT;
-    override pluginName = 'workshop';
-    protected override checkCompletionAfterLog = false;
+    protected override readonly service = AddonModWorkshop;
 
     workshop?: WorkshopRecord;
     access?: WorkshopAccessInfo;
@@ -134,10 +131,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private changeObserver?: ListenerHandle;
     private resumes?: Subscription;
 
-    constructor() {
-        super('AddonModWorkshopIndexComponent');
-    }
-
     protected get hasBegun(): boolean {
         return !!this.workshop && this.workshop.phase > PHASE_SETUP;
     }
@@ -151,8 +144,8 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         return this.canEdit ? ['submit'] : [];
     }
 
-    override async ngOnInit(): Promise<void> {
-        await super.ngOnInit();
+    protected override prepare(): void {
+        super.prepare();
 
         this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
         this.changeObserver = CoreEvents.on(
@@ -167,14 +160,17 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
         // The user may have done something in the browser.
         this.resumes = CorePlatform.resume.subscribe(() => void this.refreshContent(true));
+    }
 
+    override async ngOnInit(): Promise<void> {
+        const loading = super.ngOnInit();
         // What is on the device may be of an earlier phase: a teacher moves the workshop on at any time.
         const newest = ignoreErrors(
             AddonModWorkshop.getWorkshop(this.courseId, this.module.id, {
                 readingStrategy: ReadingStrategy.ONLY_NETWORK,
             }),
         );
-        await this.loadContent(false, true);
+        await loading;
         const phase = (await newest)?.phase;
         // The newest phase may have come in time, and what the user may do be stored from before.
         const stored = [this.workshop?.phase, this.phases.find(({ active }) => active)?.code];
@@ -285,14 +281,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
                 : 0;
             this.dataRetrieved.emit(workshop);
         };
-    }
-
-    protected override async logActivity(): Promise<void> {
-        if (this.workshop) {
-            await ignoreErrors(AddonModWorkshop.logView(this.workshop.id));
-            this.checkCompletion();
-            this.analyticsLogEvent('mod_workshop_view_workshop');
-        }
     }
 
     private async open(path: string): Promise<void> {
