@@ -1,26 +1,22 @@
-import { makeEnvironmentProviders } from '@angular/core';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { registerOutboxes } from '@core/services/outbox-job';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { onAppStart } from '@core/utils/feature';
-import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './services/database/choice';
-import { AddonModChoiceModuleHandler, AddonModChoiceModuleHandlerService } from './services/handlers/module';
-import { AddonModChoicePrefetchHandler } from './services/handlers/prefetch';
+import { CoreConstants } from '@core/constants';
+import { provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
+import { CHOICE_COMPONENT } from './component';
+import { AddonModChoiceOffline } from './services/choice-offline';
 
-export const AddonModChoiceModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-    provideActivityPage(
-        AddonModChoiceModuleHandlerService.PAGE_NAME,
-        async () => (await import('./components/index/index')).AddonModChoiceIndexComponent,
-    ),
-    onAppStart(() => {
-        registerActivityType({
-            handler: AddonModChoiceModuleHandler.instance,
-            downloads: AddonModChoicePrefetchHandler.instance,
-        });
-        registerOutboxes(
-            [{ table: RESPONSES_TABLE_NAME }],
-            async () => (await import('./services/choice-sync')).AddonModChoiceSync,
-        );
-    }),
-]);
+export const AddonModChoiceModule = provideActivityType({
+    name: 'AddonModChoice',
+    modName: 'choice',
+    supportedFeatures: {
+        ...ACTIVITY_FEATURES,
+        [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
+    },
+    loadScreen: async () => (await import('./components/index/index')).AddonModChoiceIndexComponent,
+    downloads: {
+        component: CHOICE_COMPONENT,
+        updatesNames: /^configuration$|^.*files$|^answers$/,
+        loadService: async () => (await import('./services/choice')).AddonModChoice,
+    },
+    answers: AddonModChoiceOffline,
+    loadSync: async () => (await import('./services/choice-sync')).AddonModChoiceSync,
+});

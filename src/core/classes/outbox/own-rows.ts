@@ -10,7 +10,7 @@ interface OwnRow {
 
 /** Work that waits in a table, as far as it is that of the account's user. */
 export class CoreOwnRows<Row extends OwnRow> {
-    constructor(private readonly table: string) {}
+    constructor(readonly table: string) {}
 
     /** Takes the place of a row with the same key. */
     async store(work: Omit<Row, keyof OwnRow>, siteId?: string): Promise<Row> {

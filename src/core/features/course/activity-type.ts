@@ -1,12 +1,18 @@
-import type { Provider } from '@angular/core';
+import { type EnvironmentProviders, makeEnvironmentProviders, type Provider } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
 import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import type { NavigationOptions } from '@core/services/navigator';
+import { registerOutboxes } from '@core/services/outbox-job';
 import { CorePluginFileDelegate } from '@core/services/plugin-file-delegate';
+import { CORE_SITE_SCHEMAS, type SiteSchema } from '@core/services/sites/schemas';
+import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import { type ActivityDownloads, CoreActivityDownloadHandler } from './classes/activity-download-handler';
+import type { CoreCourseActivitySyncBaseProvider } from './classes/activity-sync';
+import { type ActivityTypeDescription, CoreActivityTypeHandler } from './classes/activity-type-handler';
 import { CoreCourseContentFileHandler } from './classes/content-file-handler';
 import type { LoadActivityScreen } from './pages/activity/activity';
 import { registerModuleReminderClick } from './reminders';
@@ -66,6 +72,40 @@ export function registerActivityType(type: ActivityType): void {
             new CoreCourseContentFileHandler(`${name}PluginFileHandler`, `mod_${modName}`),
         );
     }
+}
+
+/** A type that looks in courses like most others: it needs no handler of its own. */
+export interface PlainActivityType
+    extends ActivityTypeDescription, ActivityPageOptions, Omit<ActivityType, 'handler' | 'downloads'> {
+    /** A handler of its own is for what takes more than the type's service reads. */
+    downloads?: ActivityDownloads | (() => ActivityDownloadHandler);
+
+    /** Where answers wait for the site, if that is all that people do here. */
+    answers?: { table: string; schema: SiteSchema };
+
+    /** Sends them. */
+    loadSync?(): Promise<CoreCourseActivitySyncBaseProvider>;
+}
+
+/** Gives the app a type of activity: its page, and all that `registerActivityType` makes known. */
+export function provideActivityType(type: PlainActivityType): EnvironmentProviders {
+    const { answers, downloads, loadSync } = type;
+
+    return makeEnvironmentProviders([
+        provideActivityPage(`mod_${type.modName}`, type.loadScreen, type),
+        answers ? { provide: CORE_SITE_SCHEMAS, useValue: [answers.schema], multi: true } : [],
+        onAppStart(() => {
+            registerActivityType({
+                ...type,
+                handler: new CoreActivityTypeHandler(type),
+                downloads:
+                    typeof downloads === 'object' ? new CoreActivityDownloadHandler(type, downloads) : downloads?.(),
+            });
+            if (answers && loadSync) {
+                registerOutboxes([answers], loadSync);
+            }
+        }),
+    ]);
 }
 
 /** What sets an activity's page apart. */

@@ -1,56 +1,44 @@
-import { Injectable } from '@angular/core';
-import { CoreOwnRows } from '@core/classes/outbox/own-rows';
-import { CoreTextUtils } from '@core/services/utils/text';
-import { makeSingleton } from '@core/singletons/singletons';
-import { type ChoiceResponseRow, RESPONSES_TABLE_NAME } from './database/choice';
+import { type ActivityAnswerRow, CoreActivityAnswers } from '@core/features/course/classes/activity-answers';
+import type { ChoiceOptionRecord } from './choice';
 
 /** What the user wants their answer to be. */
-export interface ChoiceOfflineAnswer extends Omit<ChoiceResponseRow, 'responses' | 'deleting'> {
-    /** Ids of options. */
-    responses: number[];
+export interface ChoiceResponseRow extends ActivityAnswerRow {
+    choiceid: number;
 
-    /** The options are taken away: all of them when none is named. */
-    deleting: boolean;
+    /** Ids of options, as a list in JSON. */
+    responses: string;
+
+    /** 1 when the options are taken away: all of them if none is named. */
+    deleting: number;
 }
 
-/** Keeps answers until the site has them. */
-@Injectable({ providedIn: 'root' })
-export class AddonModChoiceOfflineProvider {
-    private readonly rows = new CoreOwnRows<ChoiceResponseRow>(RESPONSES_TABLE_NAME);
+export const AddonModChoiceOffline = new CoreActivityAnswers<ChoiceResponseRow>({
+    table: 'addon_mod_choice_responses',
+    schema: 'AddonModChoiceOfflineProvider',
+    id: 'choiceid',
+    columns: [
+        { name: 'responses', type: 'TEXT' },
+        { name: 'deleting', type: 'INTEGER' },
+    ],
+});
 
-    saveResponse(
-        choiceId: number,
-        name: string,
-        courseId: number,
-        responses: number[],
-        deleting: boolean,
-        siteId?: string,
-    ): Promise<ChoiceResponseRow> {
-        const answer = { responses: JSON.stringify(responses), deleting: Number(deleting) };
+/** The options as they will be once the site has the answer. */
+export function mergeOfflineAnswer(
+    options: ChoiceOptionRecord[],
+    { responses, deleting }: Pick<ChoiceResponseRow, 'responses' | 'deleting'>,
+): ChoiceOptionRecord[] {
+    const named = JSON.parse(responses) as number[];
 
-        return this.rows.store({ choiceid: choiceId, name, courseid: courseId, ...answer }, siteId);
-    }
+    return options
+        .map(option => {
+            const isNamed = named.includes(option.id);
+            const checked = deleting ? option.checked && named.length > 0 && !isNamed : isNamed;
 
-    async getResponse(choiceId: number, siteId?: string): Promise<ChoiceOfflineAnswer | undefined> {
-        const row = await this.rows.find({ choiceid: choiceId }, siteId);
-
-        return row && readResponse(row);
-    }
-
-    /** The options that the user wanted and the site has refused. */
-    async getRefusedOptions(choiceId: number, siteId?: string): Promise<number[]> {
-        const row = await this.rows.findRefused({ choiceid: choiceId }, siteId);
-
-        return row ? readResponse(row).responses : [];
-    }
-}
-
-export const AddonModChoiceOffline = makeSingleton(AddonModChoiceOfflineProvider);
-
-export function readResponse<Row extends Pick<ChoiceResponseRow, 'responses' | 'deleting'>>({
-    responses,
-    deleting,
-    ...row
-}: Row): Omit<Row, 'responses' | 'deleting'> & Pick<ChoiceOfflineAnswer, 'responses' | 'deleting'> {
-    return { ...row, responses: CoreTextUtils.parseJSON<number[]>(responses, []), deleting: !!deleting };
+            return {
+                ...option,
+                checked,
+                countanswers: option.countanswers + Number(checked) - Number(option.checked),
+            };
+        })
+        .sort((a, b) => a.id - b.id);
 }

@@ -1,42 +1,32 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import type { Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider, getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModChoice, type ChoiceOptionRecord } from './choice';
-import { readResponse } from './choice-offline';
-import { type ChoiceResponseRow, RESPONSES_TABLE_NAME } from './database/choice';
-import { mergeOfflineAnswer } from './merge-answer';
+import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
 
 export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
-    table: RESPONSES_TABLE_NAME,
-    getItem: ({ choiceid: choiceId, userid: userId, courseid: courseId, name, ...answer }) => ({
-        syncId: AddonModChoiceSync.getSyncId(choiceId, userId),
-        instanceId: choiceId,
-        text: siteId => describeAnswer(choiceId, answer, siteId),
-        event: { choiceId, userId },
-        name,
-        userId,
-        courseId,
-    }),
+    table: AddonModChoiceOffline.table,
+    getItem: row => ({ ...AddonModChoiceOffline.getItem(row), text: siteId => describeAnswer(row, siteId) }),
 
-    async send(row, siteId) {
-        const { choiceid, responses, deleting } = readResponse(row);
+    async send({ choiceid, responses, deleting }, siteId) {
+        const options = JSON.parse(responses) as number[];
 
         await (deleting
-            ? AddonModChoice.deleteResponsesOnline(choiceid, responses, siteId)
-            : AddonModChoice.submitResponseOnline(choiceid, responses, siteId));
+            ? AddonModChoice.deleteResponsesOnline(choiceid, options, siteId)
+            : AddonModChoice.submitResponseOnline(choiceid, options, siteId));
     },
 
     async isOnSite(row, siteId) {
         const options = await readOptionsOnSite(row.choiceid, siteId);
-        const answer = readResponse(row);
+        const responses = JSON.parse(row.responses) as number[];
         // Without an option that the teacher has taken out, nothing chosen would look like this answer.
-        const isOffered = answer.responses.every(response => options.some(({ id }) => id === response));
+        const isOffered = responses.every(response => options.some(({ id }) => id === response));
 
-        return (answer.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, answer));
+        return (!!row.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, row));
     },
 
     whenSent: ({ choiceid }, siteId) => AddonModChoice.invalidateAnswers(choiceid, siteId),
@@ -71,19 +61,12 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
 /** Sends the answers to choices. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvider {
-    static readonly AUTO_SYNCED = 'addon_mod_choice_autom_synced';
-
     protected override readonly componentTranslatableString = 'choice';
-    override readonly syncedEvent = AddonModChoiceSyncProvider.AUTO_SYNCED;
+    override readonly syncedEvent = 'addon_mod_choice_autom_synced';
     protected override readonly outboxes = [CHOICE_ANSWERS];
 
     constructor() {
         super('AddonModChoiceSyncProvider');
-    }
-
-    /** By default, for the account's own user. */
-    syncChoice(choiceId: number, userId?: number, siteId?: string): Promise<SyncResult> {
-        return this.syncUser(choiceId, userId, siteId);
     }
 }
 
@@ -97,17 +80,13 @@ function readOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOpti
 }
 
 /** The options that the user wanted, for the time when the choice shows them no more. */
-async function describeAnswer(
-    choiceId: number,
-    answer: Pick<ChoiceResponseRow, 'responses' | 'deleting'>,
-    siteId: string,
-): Promise<string> {
-    const options = await AddonModChoice.getOptions(choiceId, {
+async function describeAnswer(row: ChoiceResponseRow, siteId: string): Promise<string> {
+    const options = await AddonModChoice.getOptions(row.choiceid, {
         readingStrategy: ReadingStrategy.ONLY_CACHE,
         siteId,
     });
 
-    return mergeOfflineAnswer(options, readResponse(answer))
+    return mergeOfflineAnswer(options, row)
         .filter(({ checked }) => checked)
         .map(({ text }) => `<p>${text}</p>`)
         .join('');

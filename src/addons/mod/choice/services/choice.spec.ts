@@ -10,10 +10,8 @@ import { CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer, SentRequest } from '../../../../testing/unit/network';
 import { AddonModChoice, type ChoiceRecord } from './choice';
-import { AddonModChoiceOffline } from './choice-offline';
-import { AddonModChoiceSync, AddonModChoiceSyncProvider } from './choice-sync';
-import { OFFLINE_SITE_SCHEMA, RESPONSES_TABLE_NAME } from './database/choice';
-import { mergeOfflineAnswer } from './merge-answer';
+import { AddonModChoiceOffline, mergeOfflineAnswer } from './choice-offline';
+import { AddonModChoiceSync } from './choice-sync';
 
 const CHOICE = 5;
 const COURSE = 7;
@@ -27,7 +25,7 @@ const REMOVE = 'mod_choice_delete_choice_responses';
 
 describe('an answer to a choice', () => {
     const { network, server, signIn } = useAccounts([
-        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CORE_SITE_SCHEMAS, useValue: [AddonModChoiceOffline.schema], multi: true },
     ]);
 
     /** What the site holds. */
@@ -100,12 +98,12 @@ describe('an answer to a choice', () => {
         updates = [];
         network.requests = [];
         network.answer = server.answer;
-        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RESPONSES_TABLE_NAME);
+        await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(AddonModChoiceOffline.table);
     });
 
     test('Given without a connection, it is sent once, whoever asks for it', async () => {
         const events: unknown[] = [];
-        const listener = CoreEvents.on(AddonModChoiceSyncProvider.AUTO_SYNCED, data => {
+        const listener = CoreEvents.on(AddonModChoiceSync.syncedEvent, data => {
             events.push(data);
         });
 
@@ -113,13 +111,13 @@ describe('an answer to a choice', () => {
         await answerOffline(SATURDAY, SUNDAY);
         expect(getSent()).toHaveLength(0);
 
-        await Promise.all([AddonModChoiceSync.syncSite(siteId, true), AddonModChoiceSync.syncChoice(CHOICE)]);
+        await Promise.all([AddonModChoiceSync.syncSite(siteId, true), AddonModChoiceSync.syncUser(CHOICE)]);
         await AddonModChoiceSync.syncSite(siteId, true);
         listener.off();
 
         expect(answers).toEqual([SATURDAY, SUNDAY]);
         expect(getSent()).toHaveLength(1);
-        expect(events).toMatchObject([{ choiceId: CHOICE, userId: 3, warnings: [] }]);
+        expect(events).toMatchObject([{ syncId: `${CHOICE}#3`, warnings: [] }]);
     });
 
     test('Once it has been sent, its course reads anew what is done', async () => {
@@ -139,7 +137,7 @@ describe('an answer to a choice', () => {
             });
         });
         await answerOffline(FRIDAY);
-        await AddonModChoiceSync.syncChoice(CHOICE);
+        await AddonModChoiceSync.syncUser(CHOICE);
         await reading;
         expect(countReadings()).toBe(2);
     });
@@ -156,7 +154,7 @@ describe('an answer to a choice', () => {
         expect(await answer(FRIDAY)).toBe(false);
         // It takes 0.7 seconds, and more on a machine that is busy with other tests.
         expect(performance.now() - start).toBeLessThan(2_500);
-        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeDefined();
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeDefined();
 
         // The newest answer is sent last, whatever was on its way.
         const newer = answer(SUNDAY);
@@ -180,10 +178,10 @@ describe('an answer to a choice', () => {
         expect(await answer(FRIDAY)).toBe(false);
 
         interfere(() => given);
-        await expect(AddonModChoiceSync.syncChoice(CHOICE)).rejects.toThrow();
+        await expect(AddonModChoiceSync.syncUser(CHOICE)).rejects.toThrow();
         expect(answers).toEqual([]);
 
-        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
     });
 
@@ -196,9 +194,9 @@ describe('an answer to a choice', () => {
         });
         expect(await answer(FRIDAY)).toBe(false);
 
-        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
-        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
     });
 
     test.each([{ isReceiptLost: false }, { isReceiptLost: true }])(
@@ -225,9 +223,9 @@ describe('an answer to a choice', () => {
         await answerOffline(FRIDAY);
         expect(await AddonModChoice.deleteResponses(CHOICE, 'Which day?', COURSE)).toBe(false);
 
-        expect(await AddonModChoiceSync.syncChoice(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([]);
-        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
     });
 
     test('Refused in the background, it is kept for the form, with the reason and the way there', async () => {
@@ -240,16 +238,16 @@ describe('an answer to a choice', () => {
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
             { name: 'Which day?', reason: 'You have chosen.', page: `mod_choice/${COURSE}/50` },
         ]);
-        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
-        expect(await AddonModChoiceOffline.getRefusedOptions(CHOICE)).toEqual([FRIDAY]);
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
+        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({ responses: `[${FRIDAY}]` });
         expect(answers).toEqual([SUNDAY]);
     });
 
     test('Refused because its option is gone, it is not taken for one that has arrived', async () => {
         await answerOffline(REMOVED);
-        await AddonModChoiceSync.syncChoice(CHOICE);
+        await AddonModChoiceSync.syncUser(CHOICE);
 
-        expect(await AddonModChoiceOffline.getRefusedOptions(CHOICE)).toEqual([REMOVED]);
+        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({ responses: `[${REMOVED}]` });
         await expect(answer(REMOVED)).rejects.toThrow('No such option.');
     });
 
@@ -257,7 +255,7 @@ describe('an answer to a choice', () => {
         interfere(() => ({ body: { exception: 'core_exception', errorcode: 'choicefull', message: 'Full.' } }));
 
         await expect(answer(SATURDAY)).rejects.toThrow('Full.');
-        expect(await AddonModChoiceOffline.getResponse(CHOICE)).toBeUndefined();
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
     });
 
@@ -267,7 +265,7 @@ describe('an answer to a choice', () => {
         answers = [SUNDAY];
         updates = ['answers'];
 
-        await AddonModChoiceSync.syncChoice(CHOICE);
+        await AddonModChoiceSync.syncUser(CHOICE);
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
             { reason: expect.stringContaining('another device') },
         ]);
@@ -281,7 +279,7 @@ describe('an answer to a choice', () => {
         await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         await answerOffline(FRIDAY);
 
-        await AddonModChoiceSync.syncChoice(CHOICE);
+        await AddonModChoiceSync.syncUser(CHOICE);
         expect(answers).toEqual([FRIDAY]);
     });
 
@@ -289,26 +287,26 @@ describe('an answer to a choice', () => {
         const db = CoreSites.getRequiredCurrentSite().getDb();
 
         await answerOffline(FRIDAY);
-        await db.updateRecords(RESPONSES_TABLE_NAME, { userid: 4 }, { choiceid: CHOICE });
+        await db.updateRecords(AddonModChoiceOffline.table, { userid: 4 }, { choiceid: CHOICE });
         await AddonModChoiceSync.syncSite(siteId, true);
 
-        expect(await AddonModChoiceSync.syncChoice(CHOICE, 4)).toEqual({ updated: false, warnings: [] });
+        expect(await AddonModChoiceSync.syncUser(CHOICE, 4)).toEqual({ updated: false, warnings: [] });
         expect(getSent()).toHaveLength(0);
-        expect(await db.countRecords(RESPONSES_TABLE_NAME)).toBe(1);
+        expect(await db.countRecords(AddonModChoiceOffline.table)).toBe(1);
     });
 
     test.each([
-        { waiting: { responses: [SUNDAY], deleting: false }, checked: [SUNDAY], counts: [1, 0, 3] },
-        { waiting: { responses: [FRIDAY, 99], deleting: false }, checked: [FRIDAY], counts: [2, 0, 2] },
-        { waiting: { responses: [], deleting: true }, checked: [], counts: [1, 0, 2] },
-        { waiting: { responses: [SATURDAY], deleting: true }, checked: [FRIDAY], counts: [2, 0, 2] },
+        { waiting: { responses: [SUNDAY], deleting: 0 }, checked: [SUNDAY], counts: [1, 0, 3] },
+        { waiting: { responses: [FRIDAY, 99], deleting: 0 }, checked: [FRIDAY], counts: [2, 0, 2] },
+        { waiting: { responses: [], deleting: 1 }, checked: [], counts: [1, 0, 2] },
+        { waiting: { responses: [SATURDAY], deleting: 1 }, checked: [FRIDAY], counts: [2, 0, 2] },
     ])('$waiting shows as $checked', ({ waiting, checked, counts }) => {
         const options = [
             { id: SUNDAY, checked: false, countanswers: 2 },
             { id: SATURDAY, checked: true, countanswers: 1 },
             { id: FRIDAY, checked: true, countanswers: 2 },
         ].map(option => ({ ...option, text: '', maxanswers: 0, disabled: false }));
-        const merged = mergeOfflineAnswer(options, waiting);
+        const merged = mergeOfflineAnswer(options, { ...waiting, responses: JSON.stringify(waiting.responses) });
 
         expect(merged.filter(option => option.checked).map(({ id }) => id)).toEqual(checked);
         expect(merged.map(({ countanswers }) => countanswers)).toEqual(counts);

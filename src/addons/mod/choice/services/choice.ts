@@ -4,15 +4,15 @@ import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreWS } from '@core/services/ws';
 import type { WSStatusAnswer } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { CHOICE_COMPONENT } from '../component';
-import { AddonModChoiceOffline } from './choice-offline';
+import { AddonModChoiceOffline, type ChoiceResponseRow } from './choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
-import type { ChoiceResponseRow } from './database/choice';
 
 export interface ChoiceRecord extends ActivityInstance {
     allowupdate?: boolean;
@@ -114,7 +114,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[],
         siteId?: string,
     ): Promise<boolean> {
-        return send(AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, false, siteId), siteId);
+        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 0 }, responses, siteId);
     }
 
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -135,7 +135,7 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         responses: number[] = [],
         siteId?: string,
     ): Promise<boolean> {
-        return send(AddonModChoiceOffline.saveResponse(choiceId, name, courseId, responses, true, siteId), siteId);
+        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 1 }, responses, siteId);
     }
 
     async deleteResponsesOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -156,6 +156,13 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         return this.invalidate(this.getCacheKey('results', choiceId), siteId);
     }
 
+    override async readDetails({ id, course }: ChoiceRecord, options: ActivityWsOptions): Promise<void> {
+        const [results] = await Promise.all([this.getResults(id, options), this.getOptions(id, options)]);
+        const userIds = results.flatMap(({ userresponses }) => userresponses.map(({ userid }) => userid));
+
+        await CoreUser.prefetchProfiles(userIds, course, options.siteId);
+    }
+
     protected override invalidateDetails({ id }: ChoiceRecord, siteId: string): Promise<unknown> {
         return this.invalidateAnswers(id, siteId);
     }
@@ -167,6 +174,12 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
 
 export const AddonModChoice = makeSingleton(AddonModChoiceProvider);
 
-async function send(storing: Promise<ChoiceResponseRow>, siteId?: string): Promise<boolean> {
-    return AddonModChoiceSync.deliver(CHOICE_ANSWERS, await storing, siteId);
+async function keepAndSend(
+    answer: Pick<ChoiceResponseRow, 'choiceid' | 'name' | 'courseid' | 'deleting'>,
+    responses: number[],
+    siteId?: string,
+): Promise<boolean> {
+    const row = await AddonModChoiceOffline.store({ ...answer, responses: JSON.stringify(responses) }, siteId);
+
+    return AddonModChoiceSync.deliver(CHOICE_ANSWERS, row, siteId);
 }

@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -7,80 +7,62 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
-import { SURVEY_TABLE, type SurveyAnswersRow } from './database/survey';
-import { AddonModSurvey, type SurveyAnswer } from './survey';
-import { AddonModSurveyHelper } from './survey-helper';
+import { AddonModSurvey, parseAnswers } from './survey';
+import { AddonModSurveyOffline, type SurveyAnswersRow } from './survey-offline';
 
 export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
-    table: SURVEY_TABLE,
-    getItem: ({ surveyid: surveyId, userid: userId, courseid: courseId, name, answers }) => ({
-        syncId: AddonModSurveySync.getSyncId(surveyId, userId),
-        instanceId: surveyId,
-        text: siteId => describeAnswers(surveyId, JSON.parse(answers) as SurveyAnswer[], siteId),
-        event: { surveyId, userId },
-        name,
-        userId,
-        courseId,
-    }),
+    table: AddonModSurveyOffline.table,
+    getItem: row => ({ ...AddonModSurveyOffline.getItem(row), text: siteId => describeAnswers(row, siteId) }),
 
-    async send({ surveyid, courseid, answers }, siteId) {
+    async send(row, siteId) {
         // Asked before: the site tells nobody whose answers it has, and these may come from another device.
-        const wasAnswered = await ignoreErrors(isAnswered(courseid, surveyid, siteId));
+        const wasAnswered = await ignoreErrors(isAnswered(row, siteId));
 
         try {
-            await AddonModSurvey.submitAnswersOnline(surveyid, JSON.parse(answers), siteId);
+            await AddonModSurvey.submitAnswersOnline(row.surveyid, JSON.parse(row.answers), siteId);
         } catch (error) {
             throw wasAnswered && isRefusedBySite(error)
                 ? new CoreOutdatedWorkError(getErrorMessageFromError(error))
                 : error;
         }
-        await AddonModSurvey.invalidateSurveyData(courseid, siteId);
+        await AddonModSurvey.invalidateActivities(row.courseid, siteId);
     },
 
     /** A survey takes one set of answers. */
-    isOnSite: ({ surveyid, courseid }, siteId) => isAnswered(courseid, surveyid, siteId),
-    renew: ({ surveyid, courseid }, options) => AddonModSurvey.getSurveyById(courseid, surveyid, options),
+    isOnSite: isAnswered,
+    renew: ({ surveyid, courseid }, options) => AddonModSurvey.getActivityByField(courseid, 'id', surveyid, options),
 };
 
 /** Sends the answers to surveys. */
 @Injectable({ providedIn: 'root' })
 export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvider {
-    static readonly AUTO_SYNCED = 'addon_mod_survey_autom_synced';
-
     protected override readonly componentTranslatableString = 'survey';
-    override readonly syncedEvent = AddonModSurveySyncProvider.AUTO_SYNCED;
+    override readonly syncedEvent = 'addon_mod_survey_autom_synced';
     protected override readonly outboxes = [SURVEY_ANSWERS];
 
     constructor() {
         super('AddonModSurveySyncProvider');
     }
-
-    /** By default, for the account's own user. */
-    syncSurvey(surveyId: number, userId?: number, siteId?: string): Promise<SyncResult> {
-        return this.syncUser(surveyId, userId, siteId);
-    }
 }
 
 export const AddonModSurveySync = makeSingleton(AddonModSurveySyncProvider);
 
-async function isAnswered(courseId: number, surveyId: number, siteId: string): Promise<boolean> {
-    const readingStrategy = ReadingStrategy.ONLY_NETWORK;
+async function isAnswered({ surveyid, courseid }: SurveyAnswersRow, siteId: string): Promise<boolean> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
 
-    return !!(await AddonModSurvey.getSurveyById(courseId, surveyId, { readingStrategy, siteId })).surveydone;
+    return !!(await AddonModSurvey.getActivityByField(courseid, 'id', surveyid, options)).surveydone;
 }
 
-async function describeAnswers(surveyId: number, answers: SurveyAnswer[], siteId: string): Promise<string> {
+async function describeAnswers({ surveyid, answers }: SurveyAnswersRow, siteId: string): Promise<string> {
     const readingStrategy = ReadingStrategy.PREFER_CACHE;
-    const questions = AddonModSurveyHelper.formatQuestions(
-        await AddonModSurvey.getQuestions(surveyId, { readingStrategy, siteId }),
-    );
+    const questions = await AddonModSurvey.getQuestions(surveyid, { readingStrategy, siteId });
+    const values = parseAnswers(answers);
 
     return questions
-        .map(({ name, text, optionsArray }) => {
-            const value = answers.find(({ key }) => key === name)?.value ?? '';
-            const words = optionsArray.length ? optionsArray[Number(value) - 1] : CoreTextUtils.escapeHTML(value);
+        .map(({ name = '', text, optionsArray }) => {
+            const words = optionsArray.length ? optionsArray[Number(values[name]) - 1] : values[name];
 
-            return words ? `<p>${text}<br>${words}</p>` : '';
+            return words ? `<p>${text}<br>${CoreTextUtils.escapeHTML(words)}</p>` : '';
         })
         .join('');
 }

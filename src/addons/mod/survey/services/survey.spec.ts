@@ -4,9 +4,8 @@ import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
-import { ADDON_MOD_SURVEY_OFFLINE_SITE_SCHEMA } from './database/survey';
 import { AddonModSurvey } from './survey';
-import { AddonModSurveyHelper } from './survey-helper';
+import { formatQuestions } from './questions';
 import { AddonModSurveyOffline } from './survey-offline';
 import { AddonModSurveySync } from './survey-sync';
 
@@ -16,7 +15,7 @@ const ANSWERS = [{ key: 'q11', value: '3' }];
 
 describe('the answers to a survey', () => {
     const { network, server, signIn } = useAccounts([
-        { provide: CORE_SITE_SCHEMAS, useValue: [ADDON_MOD_SURVEY_OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CORE_SITE_SCHEMAS, useValue: [AddonModSurveyOffline.schema], multi: true },
     ]);
     let isDone: boolean;
     let isOpen: boolean;
@@ -62,16 +61,16 @@ describe('the answers to a survey', () => {
 
     test('wait on the device, and are sent once', async () => {
         await answerOffline();
-        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(true);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
 
-        await Promise.all([AddonModSurveySync.syncSurvey(SURVEY), AddonModSurveySync.syncSurvey(SURVEY)]);
-        await AddonModSurveySync.syncSurvey(SURVEY);
+        await Promise.all([AddonModSurveySync.syncUser(SURVEY), AddonModSurveySync.syncUser(SURVEY)]);
+        await AddonModSurveySync.syncUser(SURVEY);
         expect(countSent()).toBe(1);
-        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
         // Also without a connection.
         const readingStrategy = ReadingStrategy.ONLY_CACHE;
         await vi.waitFor(async () =>
-            expect((await AddonModSurvey.getSurvey(COURSE, 50, { readingStrategy })).surveydone).toBe(true),
+            expect((await AddonModSurvey.getActivity(COURSE, 50, { readingStrategy })).surveydone).toBe(true),
         );
     });
 
@@ -79,9 +78,9 @@ describe('the answers to a survey', () => {
         await answerOffline();
         isOpen = false;
 
-        await AddonModSurveySync.syncSurvey(SURVEY);
-        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
-        expect(await AddonModSurveyOffline.getRefusedAnswers(SURVEY)).toEqual({ q11: '3' });
+        await AddonModSurveySync.syncUser(SURVEY);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
+        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({ answers: JSON.stringify(ANSWERS) });
         expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
             { name: 'Your week', reason: "Your answers couldn't be sent.", text: '<p>I learn.<br>often</p>' },
         ]);
@@ -97,9 +96,9 @@ describe('the answers to a survey', () => {
         expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
 
         server.functions['mod_survey_submit_answers'] = answer;
-        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(true);
-        await AddonModSurveySync.syncSurvey(SURVEY);
-        expect(await AddonModSurveyOffline.hasAnswers(SURVEY)).toBe(false);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
+        await AddonModSurveySync.syncUser(SURVEY);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
         expect(isDone).toBe(true);
     });
 
@@ -107,12 +106,12 @@ describe('the answers to a survey', () => {
         isDone = true;
 
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow();
-        expect(await AddonModSurveyOffline.getRefusedAnswers(SURVEY)).toEqual({ q11: '3' });
+        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({ answers: JSON.stringify(ANSWERS) });
     });
 
-    test('statements have the options of what they belong to, and must be judged', () => {
+    test('statements have the options of what they belong to, and must be judged', async () => {
         const question = { multi: '', intro: '', type: 1, options: '', parent: 0 };
-        const questions = AddonModSurveyHelper.formatQuestions([
+        const questions = await formatQuestions([
             { ...question, id: 12, text: 'I have fun.', parent: 10 },
             { ...question, id: 10, text: 'Here…', multi: '11,12', options: 'never, always' },
             { ...question, id: 20, text: 'Anything else?', type: 0 },

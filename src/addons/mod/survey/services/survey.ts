@@ -5,37 +5,17 @@ import { CoreSite } from '@core/classes/site/site';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { SURVEY_COMPONENT } from '../component';
+import { formatQuestions, type SurveyFormQuestion, type SurveyQuestionRecord } from './questions';
 import { AddonModSurveyOffline } from './survey-offline';
 import { AddonModSurveySync, SURVEY_ANSWERS } from './survey-sync';
 
 export interface SurveyRecord extends ActivityInstance {
     /** The user has answered it. */
     surveydone?: boolean | number;
-}
-
-export interface SurveyQuestionRecord {
-    id: number;
-
-    /** Markup. */
-    text: string;
-
-    /** Ids of the questions that belong to this one, separated by commas. */
-    multi: string;
-
-    /** Markup: how the sentences begin that its questions end. */
-    intro: string;
-
-    /** `SURVEY_FREE_TEXT`, or a scale. */
-    type: number;
-
-    /** Separated by commas. */
-    options: string;
-
-    /** Id of the question that this one belongs to; 0 for none. */
-    parent: number;
 }
 
 export interface SurveyAnswer {
@@ -46,21 +26,11 @@ export interface SurveyAnswer {
 /** Reads surveys, and takes the user's answers, also without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<SurveyRecord> {
-    static readonly COMPONENT = SURVEY_COMPONENT;
-
     constructor() {
         super({ modName: 'survey', component: SURVEY_COMPONENT });
     }
 
-    getSurvey(courseId: number, cmId: number, options?: ActivityWsOptions): Promise<SurveyRecord> {
-        return this.getActivity(courseId, cmId, options);
-    }
-
-    getSurveyById(courseId: number, surveyId: number, options?: ActivityWsOptions): Promise<SurveyRecord> {
-        return this.getActivityByField(courseId, 'id', surveyId, options);
-    }
-
-    async getQuestions(surveyId: number, options?: ActivityWsOptions): Promise<SurveyQuestionRecord[]> {
+    async getQuestions(surveyId: number, options?: ActivityWsOptions): Promise<SurveyFormQuestion[]> {
         const { questions } = await this.read<{ questions: SurveyQuestionRecord[] }>(
             'mod_survey_get_questions',
             { surveyid: surveyId },
@@ -72,15 +42,7 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
             options,
         );
 
-        return questions;
-    }
-
-    invalidateSurveyData(courseId: number, siteId?: string): Promise<void> {
-        return this.invalidateActivities(courseId, siteId);
-    }
-
-    invalidateQuestions(surveyId: number, siteId?: string): Promise<void> {
-        return this.invalidate(this.getCacheKey('questions', surveyId), siteId);
+        return formatQuestions(questions);
     }
 
     /** @returns Whether the site has the answers. If not, it gets them later. */
@@ -91,7 +53,10 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
         answers: SurveyAnswer[],
         siteId?: string,
     ): Promise<boolean> {
-        const row = await AddonModSurveyOffline.saveAnswers(surveyId, name, courseId, answers, siteId);
+        const row = await AddonModSurveyOffline.store(
+            { surveyid: surveyId, name, courseid: courseId, answers: JSON.stringify(answers) },
+            siteId,
+        );
 
         return AddonModSurveySync.deliver(SURVEY_ANSWERS, row, siteId);
     }
@@ -117,9 +82,19 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
         }
     }
 
+    /** Nobody sees the questions again. */
+    override async readDetails({ id, surveydone }: SurveyRecord, options: ActivityWsOptions): Promise<unknown> {
+        return surveydone ? undefined : this.getQuestions(id, options);
+    }
+
     protected override invalidateDetails({ id }: SurveyRecord, siteId: string): Promise<unknown> {
-        return this.invalidateQuestions(id, siteId);
+        return this.invalidate(this.getCacheKey('questions', id), siteId);
     }
 }
 
 export const AddonModSurvey = makeSingleton(AddonModSurveyProvider);
+
+/** By the questions' names. @param answers A list of `SurveyAnswer` in JSON. */
+export function parseAnswers(answers = '[]'): Record<string, string> {
+    return Object.fromEntries(CoreTextUtils.parseJSON<SurveyAnswer[]>(answers).map(({ key, value }) => [key, value]));
+}

@@ -1,4 +1,5 @@
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreFilepool } from '@core/services/filepool';
@@ -11,7 +12,8 @@ import type { CourseModuleRecord } from '../services/types';
 import { CoreCourseModulePrefetchHandlerBase } from './module-prefetch-handler';
 
 /**
- * Base for activities that have data of their own. Override `prefetch`:
+ * Base for activities that have data of their own. It downloads what the type's service reads in `readDetails`, and the files
+ * of the description. Where there is more, override `prefetch`:
  *
  *     override prefetch(module: CourseModuleRecord, courseId: number): Promise<void> {
  *         return this.prefetchPackage(module, courseId, siteId => this.prefetchForum(module, courseId, siteId));
@@ -25,13 +27,18 @@ export class CoreCourseActivityPrefetchHandlerBase
         return this.prefetch(module, courseId, false, dirPath);
     }
 
-    async prefetch(
-        _module: CourseModuleRecord,
-        _courseId: number,
-        _single?: boolean,
-        _dirPath?: string,
-    ): Promise<void> {
-        // Each activity knows what it needs.
+    async prefetch(module: CourseModuleRecord, courseId: number, _single?: boolean, _dirPath?: string): Promise<void> {
+        return this.prefetchPackage(module, courseId, async siteId => {
+            const service = await this.loadService?.();
+            const options = { cmId: module.id, readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+            const activity = await service?.getActivity(courseId, module.id, options);
+            const files = this.getIntroFilesFromInstance(module, activity);
+
+            await Promise.all([
+                CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
+                activity && service?.readDetails?.(activity, options),
+            ]);
+        });
     }
 
     /**

@@ -142,6 +142,9 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
     /** Override it where the site is asked for more than the activity's own record, to forget that too. */
     protected invalidateDetails?(activity: Instance, siteId: string): Promise<unknown>;
 
+    /** Override it where the screen shows more than the activity's own record, to have that read for times without a connection. */
+    readDetails?(activity: Instance, options: ActivityWsOptions): Promise<unknown>;
+
     /** Asks the site for something else about an activity. */
     protected async read<Answer>(
         functionName: string,

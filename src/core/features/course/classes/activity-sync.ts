@@ -11,6 +11,7 @@ import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-de
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CheckUpdatesAnswer } from '../services/module-prefetch/update-checks';
 import type { CourseModuleRecord } from '../services/types';
+import { getOwnSyncId } from './activity-answers';
 import type { WorkOfScreen } from './main-activity-component';
 
 /** What has changed of an activity on the site since a time in milliseconds, such as "answers". Older sites can't tell. */
@@ -38,21 +39,16 @@ export async function getUpdatesSince(
 export class CoreCourseActivitySyncBaseProvider<
     Result extends SyncResult = SyncResult,
 > extends CoreOutboxSyncProvider<Result> {
-    /** The item of activities whose work belongs to one user each, such as the answers to a survey. */
-    getSyncId(instanceId: number, userId: number): string {
-        return `${instanceId}#${userId}`;
-    }
-
     /** What the account's own user does in such an activity, for its screen. */
     getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<Result> {
-        return { service: this, syncId: this.getSyncId(instance, CoreSites.getCurrentSiteUserId()) };
+        return { service: this, syncId: getOwnSyncId(instance, CoreSites.getCurrentSiteUserId()) };
     }
 
     /** Sends what a user has done in such an activity. By default, it is the account's own user. */
-    protected async syncUser(instanceId: number, userId?: number, siteId?: string): Promise<Result> {
+    async syncUser(instanceId: number, userId?: number, siteId?: string): Promise<Result> {
         const site = await CoreSites.getSite(siteId);
 
-        return this.syncItem(this.getSyncId(instanceId, userId || site.getUserId()), site.getId());
+        return this.syncItem(getOwnSyncId(instanceId, userId || site.getUserId()), site.getId());
     }
 
     /**

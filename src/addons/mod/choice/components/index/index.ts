@@ -28,9 +28,8 @@ import {
     type ChoiceRecord,
     type ChoiceResultRecord,
 } from '../../services/choice';
-import { AddonModChoiceOffline } from '../../services/choice-offline';
+import { AddonModChoiceOffline, mergeOfflineAnswer } from '../../services/choice-offline';
 import { AddonModChoiceSync } from '../../services/choice-sync';
-import { mergeOfflineAnswer } from '../../services/merge-answer';
 
 interface ChoiceResult extends ChoiceResultRecord {
     percentageamountfixed: string;
@@ -143,14 +142,14 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         const [choice, options, waiting, refused] = await Promise.all([
             AddonModChoice.getChoice(this.courseId, cmId),
             AddonModChoice.getOptions(instance, { cmId }),
-            ignoreErrors(AddonModChoiceOffline.getResponse(instance)),
-            ignoreErrors(AddonModChoiceOffline.getRefusedOptions(instance), []),
+            ignoreErrors(AddonModChoiceOffline.find({ choiceid: instance })),
+            ignoreErrors(AddonModChoiceOffline.findRefused({ choiceid: instance })),
         ]);
 
         return () => {
             this.hasAnsweredOnline = options.some(({ checked }) => checked);
             this.showChoice(choice);
-            this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options, refused);
+            this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options, refused?.responses);
             this.dataRetrieved.emit(choice);
         };
     }
@@ -171,7 +170,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     /** What the user has chosen since the last time and not saved yet stays chosen. So does what the site has refused. */
-    private showOptions(choice: ChoiceRecord, options: ChoiceOptionRecord[], refused: number[]): void {
+    private showOptions(choice: ChoiceRecord, options: ChoiceOptionRecord[], refused = '[]'): void {
         const { answer } = this;
         const isUnsaved = String(answer) !== String(this.readAnswer);
         const chosen = options.filter(({ checked }) => checked).map(({ id }) => id);
@@ -183,8 +182,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.publishInfo = getPublishInfo(choice);
         this.showAnswer(chosen);
         this.readAnswer = this.answer;
-        if (this.canEdit && (isUnsaved || refused.length)) {
-            this.showAnswer(isUnsaved ? answer : refused);
+        const lastAnswer = isUnsaved ? answer : (JSON.parse(refused) as number[]);
+        if (this.canEdit && (isUnsaved || lastAnswer.length)) {
+            this.showAnswer(lastAnswer);
         }
     }
 

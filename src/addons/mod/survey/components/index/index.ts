@@ -13,12 +13,11 @@ import type { ShowContent } from '@core/features/course/classes/main-resource-co
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { getPlainName } from '@core/services/utils/text/plain-name';
 import { Translate } from '@core/singletons/translate';
 import { SURVEY_FREE_TEXT } from '@core/site-protocol/survey';
 import { promiseWorks } from '@core/utils/promises';
-import { AddonModSurvey, type SurveyRecord } from '../../services/survey';
-import { AddonModSurveyHelper, type SurveyFormQuestion } from '../../services/survey-helper';
+import { AddonModSurvey, parseAnswers, type SurveyRecord } from '../../services/survey';
+import type { SurveyFormQuestion } from '../../services/questions';
 import { AddonModSurveyOffline } from '../../services/survey-offline';
 import { AddonModSurveySync } from '../../services/survey-sync';
 
@@ -77,11 +76,8 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
 
     async send(): Promise<void> {
         const { survey } = this;
-        if (
-            !survey ||
-            !this.isValidResponse() ||
-            !(await promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.areyousure'))))
-        ) {
+        const confirm = (): Promise<unknown> => CoreDomUtils.showConfirm(Translate.instant('core.areyousure'));
+        if (!survey || !this.isValidResponse() || !(await promiseWorks(confirm()))) {
             return;
         }
 
@@ -98,41 +94,24 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
+        const { courseId, module } = this;
         // It may be answered on the site by now: nobody does it all again for nothing.
         const readingStrategy = ReadingStrategy.PREFER_NETWORK;
-        const survey = await AddonModSurvey.getSurvey(this.courseId, this.module.id, { readingStrategy });
-        const needsAnswers = !survey.surveydone && !(await AddonModSurveyOffline.hasAnswers(survey.id));
-        const refused = await AddonModSurveyOffline.getRefusedAnswers(survey.id);
-        const questions = needsAnswers
-            ? AddonModSurveyHelper.formatQuestions(
-                  await AddonModSurvey.getQuestions(survey.id, { cmId: this.module.id }),
-              )
-            : [];
-
-        for (const question of questions) {
-            question.optionsArray = await Promise.all(question.optionsArray.map(option => getPlainName(option)));
-        }
-
-        const draft = this.draft ?? new TextDraft(['module', this.module.id, 'survey', undefined], this.siteId);
-        if (!this.draft) {
-            await draft.load();
-        }
+        const survey = await AddonModSurvey.getActivity(courseId, module.id, { readingStrategy });
+        const refused = await AddonModSurveyOffline.findRefused({ surveyid: survey.id });
+        const isDone = survey.surveydone || (await AddonModSurveyOffline.find({ surveyid: survey.id }));
+        const questions = isDone ? [] : await AddonModSurvey.getQuestions(survey.id, { cmId: module.id });
+        const draft = this.draft ?? new TextDraft(['module', module.id, 'survey', undefined], this.siteId);
+        await draft.load();
 
         return () => {
             this.survey = survey;
             this.description = survey.intro;
             this.questions = questions;
-            const first = Object.fromEntries(
-                questions.flatMap(question =>
-                    question.name ? [[question.name, refused[question.name] ?? getDefaultAnswer(question)]] : [],
-                ),
-            );
+            const first = getAnswers(questions, parseAnswers(refused?.answers));
             this.firstAnswers = JSON.stringify(first);
             // Nobody answers twice because the screen was read again.
-            const typed: Record<string, string | undefined> = { ...draft.getValues(), ...this.answers };
-            this.answers = Object.fromEntries(
-                Object.entries(first).map(([name, answer]) => [name, typed[name] ?? answer]),
-            );
+            this.answers = getAnswers(questions, { ...first, ...draft.getValues<Record<string, string>>(), ...this.answers });
             this.draft = draft;
             this.dataRetrieved.emit(survey);
         };
@@ -143,10 +122,13 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
     }
 }
 
-function getDefaultAnswer({ required, type }: SurveyFormQuestion): string {
-    if (required) {
-        return NOT_ANSWERED;
-    }
+/** By the questions' names. */
+function getAnswers(questions: SurveyFormQuestion[], known: Partial<Record<string, string>>): Record<string, string> {
+    return Object.fromEntries(
+        questions.flatMap(({ name, required, type }) => {
+            const nothing = type === SURVEY_FREE_TEXT ? '' : required ? NOT_ANSWERED : LEFT_OUT;
 
-    return type === SURVEY_FREE_TEXT ? '' : LEFT_OUT;
+            return name ? [[name, known[name] ?? nothing]] : [];
+        }),
+    );
 }
