@@ -1,21 +1,19 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import type { Route } from '@angular/router';
+import { CoreConstants } from '@core/constants';
 import { provideTemplateParts } from '@core/features/compile/template-parts';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
-import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_GRADES_TABLE, SUBMISSIONS_TABLE } from './services/database/assign';
-import { AddonModAssignModuleHandler, AddonModAssignModuleHandlerService } from './services/handlers/module';
 import { AddonModAssignPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModAssignPushClickHandler } from './services/handlers/push-click';
 
-const { PAGE_NAME } = AddonModAssignModuleHandlerService;
-const PATH = `${PAGE_NAME}/:courseId/:cmId`;
+const PATH = 'mod_assign/:courseId/:cmId';
 
 const getReviewRoute = (path: string): Route => ({
     path,
@@ -25,8 +23,21 @@ const getReviewRoute = (path: string): Route => ({
 });
 
 export const AddonModAssignModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-    provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModAssignIndexComponent),
+    provideActivityType({
+        name: 'AddonModAssign',
+        modName: 'assign',
+        supportedFeatures: {
+            ...ACTIVITY_FEATURES,
+            [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+            [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+            [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
+        },
+        loadScreen: async () => (await import('./components/index/index')).AddonModAssignIndexComponent,
+        downloads: () => AddonModAssignPrefetchHandler.instance,
+        schemas: [OFFLINE_SITE_SCHEMA],
+        outboxes: [{ table: SUBMISSIONS_TABLE }, { table: SUBMISSIONS_GRADES_TABLE }],
+        loadSync: async () => (await import('./services/assign-sync')).AddonModAssignSync,
+    }),
     provideTemplateParts(
         'addon-mod-assign',
         async () => (await import('./components/components.module')).AddonModAssignComponentsModule,
@@ -46,14 +57,6 @@ export const AddonModAssignModule = makeEnvironmentProviders([
         ...conditionalRoutes([getReviewRoute(`${PATH}/submission/:submitId`)], () => CoreScreen.isMobile),
     ]),
     onAppStart(() => {
-        registerActivityType({
-            handler: AddonModAssignModuleHandler.instance,
-            downloads: AddonModAssignPrefetchHandler.instance,
-        });
-        registerOutboxes(
-            [{ table: SUBMISSIONS_TABLE }, { table: SUBMISSIONS_GRADES_TABLE }],
-            async () => (await import('./services/assign-sync')).AddonModAssignSync,
-        );
         CorePushNotificationsDelegate.registerClickHandler(AddonModAssignPushClickHandler.instance);
     }),
 ]);

@@ -1,38 +1,40 @@
 import { makeEnvironmentProviders } from '@angular/core';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CoreConstants } from '@core/constants';
+import { provideActivityPage, provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CanLeaveGuard } from '@core/guards/can-leave';
-import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { AddonModChatModuleHandler, AddonModChatModuleHandlerService } from './services/handlers/module';
 import { AddonModChatPrefetchHandler } from './services/handlers/prefetch';
 
-const { PAGE_NAME } = AddonModChatModuleHandlerService;
-
 export const AddonModChatModule = makeEnvironmentProviders([
-    provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModChatIndexComponent),
+    provideActivityType({
+        name: 'AddonModChat',
+        modName: 'chat',
+        supportedFeatures: {
+            ...ACTIVITY_FEATURES,
+            [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+            [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
+        },
+        loadScreen: async () => (await import('./components/index/index')).AddonModChatIndexComponent,
+        downloads: () => AddonModChatPrefetchHandler.instance,
+        instanceIdParam: 'c',
+    }),
     provideActivityPage(
-        PAGE_NAME,
+        'mod_chat',
         async () => (await import('./components/sessions/sessions')).AddonModChatSessionsComponent,
         { subPath: 'sessions', ownsNavigation: true },
     ),
     provideActivityPage(
-        PAGE_NAME,
+        'mod_chat',
         async () =>
             (await import('./components/session-messages/session-messages')).AddonModChatSessionMessagesComponent,
         { subPath: 'sessions/:start/:end', ownsNavigation: true },
     ),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
-            path: `${PAGE_NAME}/:courseId/:cmId/chat`,
+            path: 'mod_chat/:courseId/:cmId/chat',
             loadComponent: async () => (await import('./pages/chat/chat')).AddonModChatChatPage,
             canDeactivate: [CanLeaveGuard],
         },
     ]),
-    onAppStart(() => {
-        registerActivityType({
-            handler: AddonModChatModuleHandler.instance,
-            downloads: AddonModChatPrefetchHandler.instance,
-            instanceIdParam: 'c',
-        });
-    }),
 ]);

@@ -17,6 +17,7 @@ export const AddonModChoiceModule = provideActivityType({
         updatesNames: /^configuration$|^.*files$|^answers$/,
         loadService: async () => (await import('./services/choice')).AddonModChoice,
     },
-    answers: AddonModChoiceOffline,
+    schemas: [AddonModChoiceOffline.schema],
+    outboxes: [AddonModChoiceOffline],
     loadSync: async () => (await import('./services/choice-sync')).AddonModChoiceSync,
 });

@@ -1,11 +1,11 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import { CoreConstants } from '@core/constants';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
-import { registerOutboxes } from '@core/services/outbox-job';
 import { CoreScreen } from '@core/services/screen';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './services/database/offline';
@@ -16,12 +16,10 @@ import {
     AddonModFeedbackShowEntriesLinkHandler,
     AddonModFeedbackShowNonRespondentsLinkHandler,
 } from './services/handlers/links';
-import { AddonModFeedbackModuleHandler, AddonModFeedbackModuleHandlerService } from './services/handlers/module';
 import { AddonModFeedbackPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModFeedbackPushClickHandler } from './services/handlers/push-click';
 
-const { PAGE_NAME } = AddonModFeedbackModuleHandlerService;
-const PATH = `${PAGE_NAME}/:courseId/:cmId`;
+const PATH = 'mod_feedback/:courseId/:cmId';
 
 const attemptRoute = {
     path: ':attemptId',
@@ -29,11 +27,20 @@ const attemptRoute = {
 };
 
 export const AddonModFeedbackModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-    provideActivityPage(
-        PAGE_NAME,
-        async () => (await import('./components/index/index')).AddonModFeedbackIndexComponent,
-    ),
+    provideActivityType({
+        name: 'AddonModFeedback',
+        modName: 'feedback',
+        supportedFeatures: {
+            ...ACTIVITY_FEATURES,
+            [CoreConstants.FEATURE_GROUPS]: true,
+            [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_COMMUNICATION,
+        },
+        loadScreen: async () => (await import('./components/index/index')).AddonModFeedbackIndexComponent,
+        downloads: () => AddonModFeedbackPrefetchHandler.instance,
+        schemas: [OFFLINE_SITE_SCHEMA],
+        outboxes: [{ table: FEEDBACK_TABLE_NAME }],
+        loadSync: async () => (await import('./services/feedback-sync')).AddonModFeedbackSync,
+    }),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${PATH}/form`,
@@ -54,14 +61,6 @@ export const AddonModFeedbackModule = makeEnvironmentProviders([
         ...conditionalRoutes([{ ...attemptRoute, path: `${PATH}/attempts/:attemptId` }], () => CoreScreen.isMobile),
     ]),
     onAppStart(() => {
-        registerActivityType({
-            handler: AddonModFeedbackModuleHandler.instance,
-            downloads: AddonModFeedbackPrefetchHandler.instance,
-        });
-        registerOutboxes(
-            [{ table: FEEDBACK_TABLE_NAME }],
-            async () => (await import('./services/feedback-sync')).AddonModFeedbackSync,
-        );
         [
             AddonModFeedbackAnalysisLinkHandler,
             AddonModFeedbackCompleteLinkHandler,

@@ -1,27 +1,22 @@
 import { makeEnvironmentProviders } from '@angular/core';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
-import { onAppStart } from '@core/utils/feature';
-import { AddonModImscpModuleHandler, AddonModImscpModuleHandlerService } from './services/handlers/module';
+import { provideActivityPage, provideActivityType } from '@core/features/course/activity-type';
+import { READING_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { AddonModImscpPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModImscp } from './services/imscp';
 
 export const AddonModImscpModule = makeEnvironmentProviders([
-    provideActivityPage(
-        AddonModImscpModuleHandlerService.PAGE_NAME,
-        async () => (await import('./components/index/index')).AddonModImscpIndexComponent,
-    ),
-    provideActivityPage(
-        AddonModImscpModuleHandlerService.PAGE_NAME,
-        async () => (await import('./components/view/view')).AddonModImscpViewComponent,
-        { subPath: 'view', ownsNavigation: true },
-    ),
-    onAppStart(() =>
-        registerActivityType({
-            handler: AddonModImscpModuleHandler.instance,
-            downloads: AddonModImscpPrefetchHandler.instance,
-            instanceIdParam: 'i',
-            isEnabledOnSite: siteId => AddonModImscp.isPluginEnabled(siteId),
-            hasContentFiles: true,
-        }),
-    ),
+    provideActivityType({
+        name: 'AddonModImscp',
+        modName: 'imscp',
+        supportedFeatures: READING_FEATURES,
+        loadScreen: async () => (await import('./components/index/index')).AddonModImscpIndexComponent,
+        downloads: () => AddonModImscpPrefetchHandler.instance,
+        instanceIdParam: 'i',
+        isEnabledOnSite: siteId => AddonModImscp.isPluginEnabled(siteId),
+        hasContentFiles: true,
+    }),
+    provideActivityPage('mod_imscp', async () => (await import('./components/view/view')).AddonModImscpViewComponent, {
+        subPath: 'view',
+        ownsNavigation: true,
+    }),
 ]);

@@ -1,10 +1,10 @@
 import { makeEnvironmentProviders } from '@angular/core';
+import { CoreConstants } from '@core/constants';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
-import { registerOutboxes } from '@core/services/outbox-job';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { FINISHED_TABLE, SITE_SCHEMA, STEPS_TABLE } from './services/database/offline';
@@ -13,35 +13,37 @@ import {
     AddonModLessonIndexLinkHandler,
     AddonModLessonReportLinkHandler,
 } from './services/handlers/links';
-import { AddonModLessonModuleHandler, AddonModLessonModuleHandlerService } from './services/handlers/module';
 import { AddonModLessonPrefetchHandler } from './services/handlers/prefetch';
 import { AddonModLessonPushClickHandler } from './services/handlers/push-click';
 
-const { PAGE_NAME } = AddonModLessonModuleHandlerService;
-
 export const AddonModLessonModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
-    provideActivityPage(PAGE_NAME, async () => (await import('./components/index/index')).AddonModLessonIndexComponent),
+    provideActivityType({
+        name: 'AddonModLesson',
+        modName: 'lesson',
+        supportedFeatures: {
+            ...ACTIVITY_FEATURES,
+            [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+            [CoreConstants.FEATURE_GRADE_OUTCOMES]: true,
+            [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
+        },
+        loadScreen: async () => (await import('./components/index/index')).AddonModLessonIndexComponent,
+        downloads: () => AddonModLessonPrefetchHandler.instance,
+        schemas: [SITE_SCHEMA],
+        outboxes: [{ table: STEPS_TABLE }, { table: FINISHED_TABLE }],
+        loadSync: async () => (await import('./services/lesson-sync')).AddonModLessonSync,
+    }),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
-            path: `${PAGE_NAME}/:courseId/:cmId/player`,
+            path: 'mod_lesson/:courseId/:cmId/player',
             loadComponent: async () => (await import('./pages/player/player')).AddonModLessonPlayerPage,
             canDeactivate: [CanLeaveGuard],
         },
         {
-            path: `${PAGE_NAME}/:courseId/:cmId/user-retake/:userId`,
+            path: 'mod_lesson/:courseId/:cmId/user-retake/:userId',
             loadComponent: async () => (await import('./pages/user-retake/user-retake')).AddonModLessonUserRetakePage,
         },
     ]),
     onAppStart(() => {
-        registerActivityType({
-            handler: AddonModLessonModuleHandler.instance,
-            downloads: AddonModLessonPrefetchHandler.instance,
-        });
-        registerOutboxes(
-            [{ table: STEPS_TABLE }, { table: FINISHED_TABLE }],
-            async () => (await import('./services/lesson-sync')).AddonModLessonSync,
-        );
         [AddonModLessonGradeLinkHandler, AddonModLessonIndexLinkHandler, AddonModLessonReportLinkHandler].forEach(
             handler => CoreContentLinksDelegate.registerHandler(handler),
         );

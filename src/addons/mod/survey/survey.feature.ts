@@ -17,6 +17,7 @@ export const AddonModSurveyModule = provideActivityType({
         updatesNames: /^configuration$|^.*files$|^answers$/,
         loadService: async () => (await import('./services/survey')).AddonModSurvey,
     },
-    answers: AddonModSurveyOffline,
+    schemas: [AddonModSurveyOffline.schema],
+    outboxes: [AddonModSurveyOffline],
     loadSync: async () => (await import('./services/survey-sync')).AddonModSurveySync,
 });

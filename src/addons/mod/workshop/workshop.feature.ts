@@ -1,9 +1,8 @@
 import { makeEnvironmentProviders } from '@angular/core';
-import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CoreConstants } from '@core/constants';
+import { provideActivityType } from '@core/features/course/activity-type';
+import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CanLeaveGuard } from '@core/guards/can-leave';
-import { registerOutboxes } from '@core/services/outbox-job';
-import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import {
     ASSESSMENTS_TABLE,
@@ -12,18 +11,29 @@ import {
     OFFLINE_SITE_SCHEMA,
     SUBMISSIONS_TABLE,
 } from './services/database/workshop';
-import { AddonModWorkshopModuleHandler, AddonModWorkshopModuleHandlerService } from './services/handlers/module';
 import { AddonModWorkshopPrefetchHandler } from './services/handlers/prefetch';
 
-const { PAGE_NAME } = AddonModWorkshopModuleHandlerService;
-const SUBMISSION_PATH = `${PAGE_NAME}/:courseId/:cmId/:submissionId`;
+const SUBMISSION_PATH = 'mod_workshop/:courseId/:cmId/:submissionId';
 
 export const AddonModWorkshopModule = makeEnvironmentProviders([
-    { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
-    provideActivityPage(
-        PAGE_NAME,
-        async () => (await import('./components/index/index')).AddonModWorkshopIndexComponent,
-    ),
+    provideActivityType({
+        name: 'AddonModWorkshop',
+        modName: 'workshop',
+        supportedFeatures: {
+            ...ACTIVITY_FEATURES,
+            [CoreConstants.FEATURE_GROUPS]: true,
+            [CoreConstants.FEATURE_GRADE_HAS_GRADE]: true,
+            [CoreConstants.FEATURE_MOD_PURPOSE]: CoreConstants.MOD_PURPOSE_ASSESSMENT,
+        },
+        loadScreen: async () => (await import('./components/index/index')).AddonModWorkshopIndexComponent,
+        downloads: () => AddonModWorkshopPrefetchHandler.instance,
+        instanceIdParam: 'w',
+        schemas: [OFFLINE_SITE_SCHEMA],
+        outboxes: [ASSESSMENTS_TABLE, EVALUATE_ASSESSMENTS_TABLE, EVALUATE_SUBMISSIONS_TABLE, SUBMISSIONS_TABLE].map(
+            table => ({ table }),
+        ),
+        loadSync: async () => (await import('./services/workshop-sync')).AddonModWorkshopSync,
+    }),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${SUBMISSION_PATH}/edit`,
@@ -41,17 +51,4 @@ export const AddonModWorkshopModule = makeEnvironmentProviders([
             canDeactivate: [CanLeaveGuard],
         },
     ]),
-    onAppStart(() => {
-        registerActivityType({
-            handler: AddonModWorkshopModuleHandler.instance,
-            downloads: AddonModWorkshopPrefetchHandler.instance,
-            instanceIdParam: 'w',
-        });
-        registerOutboxes(
-            [ASSESSMENTS_TABLE, EVALUATE_ASSESSMENTS_TABLE, EVALUATE_SUBMISSIONS_TABLE, SUBMISSIONS_TABLE].map(
-                table => ({ table }),
-            ),
-            async () => (await import('./services/workshop-sync')).AddonModWorkshopSync,
-        );
-    }),
 ]);

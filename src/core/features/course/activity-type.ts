@@ -1,5 +1,6 @@
 import { type EnvironmentProviders, makeEnvironmentProviders, type Provider } from '@angular/core';
 import type { Routes } from '@angular/router';
+import type { WaitingRows } from '@core/classes/outbox/outbox';
 import { CoreContentLinksModuleIndexHandler } from '@core/features/contentlinks/classes/module-index-handler';
 import { CoreContentLinksModuleListHandler } from '@core/features/contentlinks/classes/module-list-handler';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
@@ -80,20 +81,23 @@ export interface PlainActivityType
     /** A handler of its own is for what takes more than the type's service reads. */
     downloads?: ActivityDownloads | (() => ActivityDownloadHandler);
 
-    /** Where answers wait for the site, if that is all that people do here. */
-    answers?: { table: string; schema: SiteSchema };
+    /** Tables that it keeps in the database of every account. */
+    schemas?: SiteSchema[];
 
-    /** Sends them. */
+    /** Where work waits to be sent, if people do something here. */
+    outboxes?: WaitingRows[];
+
+    /** Sends it. */
     loadSync?(): Promise<CoreCourseActivitySyncBaseProvider>;
 }
 
 /** Gives the app a type of activity: its page, and all that `registerActivityType` makes known. */
 export function provideActivityType(type: PlainActivityType): EnvironmentProviders {
-    const { answers, downloads, loadSync } = type;
+    const { downloads, loadSync, outboxes, schemas = [] } = type;
 
     return makeEnvironmentProviders([
         provideActivityPage(`mod_${type.modName}`, type.loadScreen, type),
-        answers ? { provide: CORE_SITE_SCHEMAS, useValue: [answers.schema], multi: true } : [],
+        { provide: CORE_SITE_SCHEMAS, useValue: schemas, multi: true },
         onAppStart(() => {
             registerActivityType({
                 ...type,
@@ -101,8 +105,8 @@ export function provideActivityType(type: PlainActivityType): EnvironmentProvide
                 downloads:
                     typeof downloads === 'object' ? new CoreActivityDownloadHandler(type, downloads) : downloads?.(),
             });
-            if (answers && loadSync) {
-                registerOutboxes([answers], loadSync);
+            if (outboxes && loadSync) {
+                registerOutboxes(outboxes, loadSync);
             }
         }),
     ]);

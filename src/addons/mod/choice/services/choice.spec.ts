@@ -239,7 +239,9 @@ describe('an answer to a choice', () => {
             { name: 'Which day?', reason: 'You have chosen.', page: `mod_choice/${COURSE}/50` },
         ]);
         expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
-        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({ responses: `[${FRIDAY}]` });
+        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({
+            responses: `[${FRIDAY}]`,
+        });
         expect(answers).toEqual([SUNDAY]);
     });
 
@@ -247,7 +249,9 @@ describe('an answer to a choice', () => {
         await answerOffline(REMOVED);
         await AddonModChoiceSync.syncUser(CHOICE);
 
-        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({ responses: `[${REMOVED}]` });
+        expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({
+            responses: `[${REMOVED}]`,
+        });
         await expect(answer(REMOVED)).rejects.toThrow('No such option.');
     });
 

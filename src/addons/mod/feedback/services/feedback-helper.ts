@@ -7,7 +7,6 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModFeedback, type FeedbackGroupOptions } from './feedback';
-import { AddonModFeedbackModuleHandlerService } from './handlers/module';
 import type { FeedbackNonRespondents, FeedbackResponsesAnalysis } from './types';
 
 /** What the screens of feedback forms share. */
@@ -34,7 +33,7 @@ export class AddonModFeedbackHelperProvider {
             const readingStrategy = ReadingStrategy.PREFER_CACHE;
             const cmId = Number(id);
             const module = await CoreCourse.getModuleBasicInfo(cmId, { siteId, readingStrategy });
-            const path = `${AddonModFeedbackModuleHandlerService.PAGE_NAME}/${module.course}/${cmId}`;
+            const path = `mod_feedback/${module.course}/${cmId}`;
 
             await CoreNavigator.navigateToSitePath(
                 showcompleted ? `${path}/attempt/${Number(showcompleted)}` : `${path}/attempts`,

@@ -14,7 +14,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isWebServiceError } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
 import { AddonModQuizAccessRuleDelegate } from './access-rules-delegate';
-import { AddonModQuizModuleHandlerService } from './handlers/module';
 import { AddonModQuiz } from './quiz';
 import { AddonModQuizOffline } from './quiz-offline';
 import type { QuizAccessInfo, QuizAttempt, QuizPreflightData, QuizRecord, QuizReviewOptions } from './types';
@@ -245,7 +244,7 @@ export class AddonModQuizHelperProvider {
                 siteId,
                 readingStrategy: ReadingStrategy.PREFER_CACHE,
             });
-            const path = [AddonModQuizModuleHandlerService.PAGE_NAME, module.course, module.id, 'review', attemptId];
+            const path = ['mod_quiz', module.course, module.id, 'review', attemptId];
 
             await CoreNavigator.navigateToSitePath(path.join('/'), {
                 params: { page: Number.isInteger(page) ? page : QUIZ_ALL_PAGES },

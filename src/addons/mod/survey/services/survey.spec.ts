@@ -80,7 +80,9 @@ describe('the answers to a survey', () => {
 
         await AddonModSurveySync.syncUser(SURVEY);
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
-        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({ answers: JSON.stringify(ANSWERS) });
+        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({
+            answers: JSON.stringify(ANSWERS),
+        });
         expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
             { name: 'Your week', reason: "Your answers couldn't be sent.", text: '<p>I learn.<br>often</p>' },
         ]);
@@ -106,7 +108,9 @@ describe('the answers to a survey', () => {
         isDone = true;
 
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow();
-        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({ answers: JSON.stringify(ANSWERS) });
+        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({
+            answers: JSON.stringify(ANSWERS),
+        });
     });
 
     test('statements have the options of what they belong to, and must be judged', async () => {

@@ -4,6 +4,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -204,6 +205,14 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     /** Runs before the page is left. Resolves with whether it may be. */
     async canLeave(): Promise<boolean> {
         return true;
+    }
+
+    /** Opens a page of the activity below its first one. */
+    protected async openPage(path: string, params?: object): Promise<void> {
+        await CoreNavigator.navigateToSitePath(
+            `mod_${this.pluginName}/${this.courseId}/${this.module.id}/${path}`,
+            params && { params: { ...params } },
+        );
     }
 
     // Loading.

@@ -10,7 +10,6 @@ import type { ShowContent } from '@core/features/course/classes/main-resource-co
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import type { RemoteFileInfo } from '@core/services/file-helper';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -22,7 +21,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonModAssignListFilterName } from '../../classes/submissions-source';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignSync, type AddonModAssignSyncResult } from '../../services/assign-sync';
-import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
 import type { AssignGradingSummary, AssignRecord } from '../../services/types';
 import { AddonModAssignSubmissionComponent } from '../submission/submission';
 import { AddonModAssignTaskComponent } from '../task/task';
@@ -132,10 +130,7 @@ export class AddonModAssignIndexComponent
             return;
         }
 
-        const path = [AddonModAssignModuleHandlerService.PAGE_NAME, this.courseId, this.module.id, 'submission'];
-        await CoreNavigator.navigateToSitePath(path.join('/'), {
-            params: { groupId: this.group ?? 0, moduleName: this.moduleName, status },
-        });
+        await this.openPage('submission', { groupId: this.group ?? 0, moduleName: this.moduleName, status });
     }
 
     protected override async fetchContent(): Promise<ShowContent> {

@@ -48,7 +48,6 @@ import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
-import { AddonModAssignModuleHandlerService } from '../../services/handlers/module';
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,
@@ -242,7 +241,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             );
         }
 
-        const path = [AddonModAssignModuleHandlerService.PAGE_NAME, this.courseId, this.moduleId, 'edit'].join('/');
+        const path = ['mod_assign', this.courseId, this.moduleId, 'edit'].join('/');
         await CoreNavigator.navigateToSitePath(path, { params: { blindId: this.blindId } });
     }
 

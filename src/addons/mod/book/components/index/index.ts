@@ -12,10 +12,8 @@ import {
     type TocEntry,
 } from '@core/features/course/components/table-of-contents/table-of-contents';
 import { CoreCourse } from '@core/features/course/services/course';
-import { CoreNavigator } from '@core/services/navigator';
 import { AddonModBook, type BookRecord } from '../../services/book';
 import { getTocList } from '../../services/book-contents';
-import { AddonModBookModuleHandlerService } from '../../services/handlers/module';
 import { getTocEntries } from '../../services/toc-entries';
 
 /** The cover of a book: what it is about, its chapters, and the way back to where the user stopped. */
@@ -51,10 +49,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     }
 
     protected async openBook(chapterId?: number): Promise<void> {
-        await CoreNavigator.navigateToSitePath(
-            `${AddonModBookModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/contents`,
-            { params: { module: this.module, chapterId } },
-        );
+        await this.openPage('contents', { module: this.module, chapterId });
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -4,11 +4,9 @@ import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreTime } from '@core/singletons/time';
 import { AddonModChat, type ChatRecord } from '../../services/chat';
-import { AddonModChatModuleHandlerService } from '../../services/handlers/module';
 
 /** The door of a chat: what it is about, when people meet there next, and what they said before. */
 @Component({
@@ -26,10 +24,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     protected nextSession?: { date: string; fromnow: string };
 
     protected async open(page: 'chat' | 'sessions'): Promise<void> {
-        await CoreNavigator.navigateToSitePath(
-            `${AddonModChatModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/${page}`,
-            { params: { module: this.module } },
-        );
+        await this.openPage(page, { module: this.module });
     }
 
     protected override invalidateContent(): Promise<void> {

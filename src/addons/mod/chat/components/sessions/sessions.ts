@@ -9,10 +9,8 @@ import {
 } from '@core/features/course/classes/main-resource-component';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
-import { CoreNavigator } from '@core/services/navigator';
 import { Translate } from '@core/singletons/translate';
 import { AddonModChat, type ChatAuthor, type ChatSessionRecord } from '../../services/chat';
-import { AddonModChatModuleHandlerService } from '../../services/handlers/module';
 
 interface Session extends ChatSessionRecord {
     /** Names and how much each has written. */
@@ -47,12 +45,9 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
     }
 
     protected async openSession({ sessionstart, sessionend }: Session): Promise<void> {
-        const { PAGE_NAME } = AddonModChatModuleHandlerService;
+        const { groupId } = this.loader.choice;
 
-        await CoreNavigator.navigateToSitePath(
-            `${PAGE_NAME}/${this.courseId}/${this.module.id}/sessions/${sessionstart}/${sessionend}`,
-            { params: { module: this.module, groupId: this.loader.choice.groupId } },
-        );
+        await this.openPage(`sessions/${sessionstart}/${sessionend}`, { module: this.module, groupId });
     }
 
     protected override async invalidateContent(): Promise<void> {

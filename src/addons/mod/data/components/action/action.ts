@@ -13,7 +13,6 @@ import { DATA_COMMENTS } from '@core/site-protocol/data';
 import { ignoreErrors } from '@core/utils/promises';
 import { getActions } from '../../services/actions';
 import { AddonModDataHelper } from '../../services/entries';
-import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
 import type { DatabaseAccessInfo, DatabaseActivity, DatabaseEntry } from '../../services/types';
 
 /** What an entry shows or offers beside its fields, wherever its teacher has put it. */
@@ -114,8 +113,6 @@ export class AddonModDataActionComponent implements OnInit {
 
     private async open(path: string, params: Record<string, number | string> = {}): Promise<void> {
         const { course, coursemodule } = this.database;
-        const { PAGE_NAME } = AddonModDataModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${course}/${coursemodule}/${path}`, { params });
+        await CoreNavigator.navigateToSitePath(`mod_data/${course}/${coursemodule}/${path}`, { params });
     }
 }

@@ -27,7 +27,6 @@ import { AddonModDataSync } from '../../services/data-sync';
 import { AddonModDataHelper } from '../../services/entries';
 import { fillList } from '../../services/entry-templates';
 import { DATA_ENTRY_CHANGED } from '../../services/events';
-import { AddonModDataModuleHandlerService } from '../../services/handlers/module';
 import { isOpen } from '../../services/is-open';
 import { type DatabaseSearchState, getEmptySearch } from '../../services/search-state';
 import type { FilledTemplate } from '../../services/templates';
@@ -133,11 +132,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected async addEntry(): Promise<void> {
-        const { PAGE_NAME } = AddonModDataModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/edit`, {
-            params: { group: this.entries.choice.groupId },
-        });
+        await this.openPage('edit', { group: this.entries.choice.groupId });
     }
 
     protected override getWork(): WorkOfScreen {

@@ -3,7 +3,6 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
-import { AddonModDataModuleHandlerService } from './module';
 
 type LinkParams = Record<string, string>;
 
@@ -64,10 +63,10 @@ class DatabaseLinkHandler extends CoreContentLinksHandlerBase {
 const openPage =
     (path: string) =>
     ({ cmId, course, entryId, siteId }: Target, { group }: LinkParams): Promise<unknown> =>
-        CoreNavigator.navigateToSitePath(
-            [AddonModDataModuleHandlerService.PAGE_NAME, course, cmId, path, entryId || ''].filter(Boolean).join('/'),
-            { params: group ? { group: Number(group) } : {}, siteId },
-        );
+        CoreNavigator.navigateToSitePath(['mod_data', course, cmId, path, entryId || ''].filter(Boolean).join('/'), {
+            params: group ? { group: Number(group) } : {},
+            siteId,
+        });
 
 export const DATA_LINK_HANDLERS = [
     new DatabaseLinkHandler('AddonModDataShowLinkHandler', /\/mod\/data\/view\.php.*[&?]rid=-?\d+/, openPage('')),

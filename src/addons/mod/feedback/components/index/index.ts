@@ -24,7 +24,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '../../services/analysis';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
-import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
 import { isFinishedOffline } from '../../services/process-page';
 import type { FeedbackAccessInfo, FeedbackRecord } from '../../services/types';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
@@ -162,15 +161,15 @@ export class AddonModFeedbackIndexComponent
     protected gotoAnswerQuestions(preview = false): Promise<boolean> {
         this.hasAnswered = !preview;
 
-        return this.open('form', { preview, fromIndex: true });
+        return this.openPage('form', { preview, fromIndex: true });
     }
 
-    protected openAttempts(): Promise<boolean> {
-        return this.open('attempts', { group: this.loader.choice.groupId });
+    protected openAttempts(): Promise<void> {
+        return this.openPage('attempts', { group: this.loader.choice.groupId });
     }
 
-    protected openNonRespondents(): Promise<boolean> {
-        return this.open('nonrespondents', { group: this.loader.choice.groupId });
+    protected openNonRespondents(): Promise<void> {
+        return this.openPage('nonrespondents', { group: this.loader.choice.groupId });
     }
 
     protected override getWork(): WorkOfScreen<FeedbackSyncResult> {
@@ -210,14 +209,6 @@ export class AddonModFeedbackIndexComponent
                 : 0;
             this.dataRetrieved.emit(feedback);
         };
-    }
-
-    private open(path: string, params: object): Promise<boolean> {
-        const { PAGE_NAME } = AddonModFeedbackModuleHandlerService;
-
-        return CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`, {
-            params: { ...params },
-        });
     }
 
     private async followSubmission({ tab }: { tab: string }): Promise<void> {

@@ -40,7 +40,6 @@ import { AddonModFeedbackItemComponent } from '../../components/item/item';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
-import { AddonModFeedbackModuleHandlerService } from '../../services/handlers/module';
 import { type FeedbackFormItem, getItemForms, getPageItemsResponses } from '../../services/item-forms';
 import { confirmNewerAnswers } from '../../services/newer-answers';
 import type {
@@ -218,10 +217,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             CoreEvents.trigger(AddonModFeedbackProvider.FORM_SUBMITTED, data, this.site.getId());
             this.leave();
         } else {
-            await CoreNavigator.navigateToSitePath(
-                `${AddonModFeedbackModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`,
-                { params: { module: this.module, tab: 'analysis' } },
-            );
+            await CoreNavigator.navigateToSitePath(`mod_feedback/${this.courseId}/${this.cmId}`, {
+                params: { module: this.module, tab: 'analysis' },
+            });
         }
     }
 

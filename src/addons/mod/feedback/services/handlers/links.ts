@@ -5,7 +5,6 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { AddonModFeedbackModuleHandlerService } from './module';
 
 /** Opens a page of a feedback form that a link of the site leads to. */
 class FeedbackLinkHandler extends CoreContentLinksHandlerBase {
@@ -37,10 +36,10 @@ class FeedbackLinkHandler extends CoreContentLinksHandlerBase {
             const readingStrategy = ReadingStrategy.PREFER_CACHE;
             const { course } = await CoreCourse.getModuleBasicInfo(cmId, { siteId, readingStrategy });
 
-            await CoreNavigator.navigateToSitePath(
-                `${AddonModFeedbackModuleHandlerService.PAGE_NAME}/${course}/${cmId}${this.path}`,
-                { params: this.getParams(params), siteId },
-            );
+            await CoreNavigator.navigateToSitePath(`mod_feedback/${course}/${cmId}${this.path}`, {
+                params: this.getParams(params),
+                siteId,
+            });
         }, 'core.course.errorgetmodule');
     }
 }

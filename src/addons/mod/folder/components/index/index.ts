@@ -13,11 +13,9 @@ import {
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { ModuleContentFile } from '@core/features/course/services/types';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModFolder } from '../../services/folder';
-import { AddonModFolderModuleHandlerService } from '../../services/handlers/module';
 import { type FolderContents, readFolder } from './read-folder';
 
 /** Shows one folder of the tree: its folders, which open on a page of their own, and its files. */
@@ -49,10 +47,7 @@ export class AddonModFolderIndexComponent extends CoreCourseModuleMainResourceCo
         // One segment of the address.
         const folder = encodeURIComponent(`${this.path}${name}/`);
 
-        await CoreNavigator.navigateToSitePath(
-            `${AddonModFolderModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/${folder}`,
-            { params: { module: this.module } },
-        );
+        await this.openPage(folder, { module: this.module });
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -14,7 +14,6 @@ import {
     type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import {
@@ -33,7 +32,6 @@ import {
 } from '../../services/events';
 import { AddonModGlossary } from '../../services/glossary';
 import { AddonModGlossarySync, type GlossarySyncResult } from '../../services/glossary-sync';
-import { AddonModGlossaryModuleHandlerService } from '../../services/handlers/module';
 import type { GlossaryRecord } from '../../services/types';
 
 /** How many entries are drawn together. */
@@ -137,9 +135,7 @@ export class AddonModGlossaryIndexComponent
     }
 
     protected async addEntry(): Promise<void> {
-        const { PAGE_NAME } = AddonModGlossaryModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/new`);
+        await this.openPage('new');
     }
 
     protected async switchMode(order: string): Promise<void> {

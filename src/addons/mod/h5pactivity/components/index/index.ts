@@ -16,7 +16,6 @@ import { CoreH5P } from '@core/features/h5p/services/h5p';
 import { CoreXAPI } from '@core/features/xapi/services/xapi';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -32,7 +31,6 @@ import { isTrueOrOne } from '@core/utils/values';
 import { downloadPackage } from '../../services/download-package';
 import { AddonModH5PActivity } from '../../services/h5pactivity';
 import { AddonModH5PActivitySync } from '../../services/h5pactivity-sync';
-import { AddonModH5PActivityModuleHandlerService } from '../../services/handlers/module';
 import { type AboutTracking, keepTracking } from '../../services/keep-tracking';
 import type { H5PActivityAccessInfo, H5PActivityRecord } from '../../services/types';
 
@@ -223,14 +221,8 @@ export class AddonModH5PActivityIndexComponent
         }
     }
 
-    protected async openReport(path: string): Promise<void> {
-        const { PAGE_NAME } = AddonModH5PActivityModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`);
-    }
-
     protected viewMyAttempts(): Promise<void> {
-        return this.openReport(`userattempts/${this.site.getUserId()}`);
+        return this.openPage(`userattempts/${this.site.getUserId()}`);
     }
 
     protected formatSize(bytes: number): string {

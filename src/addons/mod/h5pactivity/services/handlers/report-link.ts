@@ -4,7 +4,6 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
-import { AddonModH5PActivityModuleHandlerService } from './module';
 
 /** Opens links to what people have done in an H5P activity. */
 @Injectable({ providedIn: 'root' })
@@ -29,7 +28,7 @@ async function findPage({ a, attemptid, userid }: Record<string, string>, siteId
         import('../h5pactivity'),
     ]);
     const { id, course } = await CoreCourse.getModuleBasicInfoByInstance(Number(a), 'h5pactivity', { siteId });
-    const path = `${AddonModH5PActivityModuleHandlerService.PAGE_NAME}/${course}/${id}`;
+    const path = `mod_h5pactivity/${course}/${id}`;
 
     if (attemptid) {
         return `${path}/attemptresults/${Number(attemptid)}`;

@@ -12,8 +12,6 @@ import {
     type TocEntry,
 } from '@core/features/course/components/table-of-contents/table-of-contents';
 import { CoreCourse } from '@core/features/course/services/course';
-import { CoreNavigator } from '@core/services/navigator';
-import { AddonModImscpModuleHandlerService } from '../../services/handlers/module';
 import { AddonModImscp } from '../../services/imscp';
 import { createItemList } from '../../services/package-contents';
 
@@ -48,10 +46,7 @@ export class AddonModImscpIndexComponent extends CoreCourseModuleMainResourceCom
     }
 
     protected async openPackage(initialHref?: string): Promise<void> {
-        await CoreNavigator.navigateToSitePath(
-            `${AddonModImscpModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/view`,
-            { params: { module: this.module, initialHref } },
-        );
+        await this.openPage('view', { module: this.module, initialHref });
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -29,7 +29,6 @@ import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import type { LessonFinishedRow, LessonPlaceRow, LessonReviewRow } from '../../services/database/offline';
-import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
 import { findLastPage } from '../../services/last-page';
 import { AddonModLesson } from '../../services/lesson';
@@ -143,7 +142,11 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         const { retakeToReview } = this;
         if (retakeToReview) {
             this.hasPlayed = true;
-            await this.open('player', { review: true, pageId: retakeToReview.pageid, retake: retakeToReview.retake });
+            await this.openPage('player', {
+                review: true,
+                pageId: retakeToReview.pageid,
+                retake: retakeToReview.retake,
+            });
         }
     }
 
@@ -165,7 +168,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         });
     }
 
-    protected readonly openUserRetake = (userId: number): Promise<boolean> => this.open(`user-retake/${userId}`);
+    protected readonly openUserRetake = (userId: number): Promise<void> => this.openPage(`user-retake/${userId}`);
 
     protected override getWork(): WorkOfScreen<LessonSyncResult> {
         return AddonModLessonSync.getOwnWork(this.module);
@@ -252,7 +255,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
             drafts: place?.drafts ?? null,
         });
         this.hasPlayed = true;
-        await this.open('player');
+        await this.openPage('player');
     }
 
     /** Tries the password that is known, and finds out what is in the way. */
@@ -315,13 +318,5 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
                 AddonModLessonSync.prefetchAfterUpdate(AddonModLessonPrefetchHandler.instance, module, courseId),
             );
         }
-    }
-
-    private open(path: string, params: object = {}): Promise<boolean> {
-        const { PAGE_NAME } = AddonModLessonModuleHandlerService;
-
-        return CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`, {
-            params: { ...params },
-        });
     }
 }

@@ -24,7 +24,6 @@ import { PlayedLesson, type WrittenEssay } from '../../classes/played-lesson';
 import { LESSON_COMPONENT } from '../../component';
 import { AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
 import { AddonModLessonQuestionComponent } from '../../components/question/question';
-import { AddonModLessonModuleHandlerService } from '../../services/handlers/module';
 import { AddonModLessonHelper, type LessonPageButton, type LessonQuestion } from '../../services/lesson-helper';
 import { AddonModLessonOffline } from '../../services/lesson-offline';
 import { AddonModLessonSyncProvider, getReviewPage, type LessonSyncResult } from '../../services/lesson-sync';
@@ -272,7 +271,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
     protected async goBack(): Promise<void> {
         this.forceLeave = true;
-        await this.returnTo(`${AddonModLessonModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`);
+        await this.returnTo(`mod_lesson/${this.courseId}/${this.cmId}`);
     }
 
     // The clock.

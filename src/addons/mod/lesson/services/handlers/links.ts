@@ -5,7 +5,6 @@ import type { ContentLinkAction } from '@core/features/contentlinks/services/con
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
-import { AddonModLessonModuleHandlerService } from './module';
 
 const FEATURE = 'CoreCourseModuleDelegate_AddonModLesson';
 
@@ -16,10 +15,10 @@ async function open(cmId: number, path: string, params: object, siteId?: string)
         const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
         const { course } = await CoreCourse.getModuleBasicInfo(cmId, options);
 
-        await CoreNavigator.navigateToSitePath(
-            `${AddonModLessonModuleHandlerService.PAGE_NAME}/${course}/${cmId}${path}`,
-            { params: { ...params }, siteId },
-        );
+        await CoreNavigator.navigateToSitePath(`mod_lesson/${course}/${cmId}${path}`, {
+            params: { ...params },
+            siteId,
+        });
     }, 'core.course.errorgetmodule');
 }
 

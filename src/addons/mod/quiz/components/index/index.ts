@@ -9,14 +9,12 @@ import {
 } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
-import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { allPromises } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
-import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizSync } from '../../services/quiz-sync';
@@ -127,7 +125,7 @@ export class AddonModQuizIndexComponent
     }
 
     protected async viewAttempt(attemptId: number): Promise<void> {
-        await CoreNavigator.navigateToSitePath(`${this.path}/attempt/${attemptId}`);
+        await this.openPage(`attempt/${attemptId}`);
     }
 
     protected override async invalidateContent(): Promise<void> {
@@ -197,15 +195,11 @@ export class AddonModQuizIndexComponent
         }
     }
 
-    private get path(): string {
-        return `${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}`;
-    }
-
     private async openQuiz(): Promise<void> {
         this.hasPlayed = true;
         // Whoever comes back to the player later, when this attempt is over, is asked before another one begins.
         const after = this.overview?.attempts.at(-1)?.id ?? 0;
-        await CoreNavigator.navigateToSitePath(`${this.path}/player`, { params: { after } });
+        await this.openPage('player', { after });
     }
 
     private async followStatus(refresh: boolean): Promise<void> {
@@ -250,7 +244,7 @@ export class AddonModQuizIndexComponent
 
         try {
             await AddonModQuiz.getAttemptReview(attemptId, { page: QUIZ_ALL_PAGES, cmId: this.module.id });
-            await CoreNavigator.navigateToSitePath(`${this.path}/review/${attemptId}`);
+            await this.openPage(`review/${attemptId}`);
         } catch {
             // It can't be seen now.
         }

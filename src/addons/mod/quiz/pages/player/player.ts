@@ -49,7 +49,6 @@ import {
 import { AddonModQuizQuestionComponent } from '../../components/question/question';
 import { AddonModQuizSummaryComponent } from '../../components/summary/summary';
 import { QUIZ_COMPONENT } from '../../component';
-import { AddonModQuizModuleHandlerService } from '../../services/handlers/module';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
 import type { QuizAttempt } from '../../services/types';
@@ -725,7 +724,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
             void CoreDomUtils.showToast(`addon.mod_quiz.${synced ? 'handedin' : 'handedinoffline'}`, true);
         }
         if (isShown()) {
-            await this.returnTo(`${AddonModQuizModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.cmId}`);
+            await this.returnTo(`mod_quiz/${this.courseId}/${this.cmId}`);
         }
     }
 

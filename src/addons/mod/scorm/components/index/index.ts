@@ -21,7 +21,6 @@ import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { throttle } from '@core/utils/timing';
-import { AddonModScormModuleHandlerService } from '../../services/handlers/module';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
 import { AddonModScorm } from '../../services/scorm';
 import {
@@ -163,18 +162,13 @@ export class AddonModScormIndexComponent
         if (!this.isDestroyed) {
             this.hasPlayed = true;
             this.linkedSco = undefined;
-            await CoreNavigator.navigateToSitePath(
-                `${AddonModScormModuleHandlerService.PAGE_NAME}/${this.courseId}/${this.module.id}/player`,
-                {
-                    params: {
-                        mode: door.mode ?? SCORM_MODES.NORMAL,
-                        newAttempt: door.newAttempt || undefined,
-                        after: this.overview?.last.num,
-                        organizationId: this.organization,
-                        scoId,
-                    },
-                },
-            );
+            await this.openPage('player', {
+                mode: door.mode ?? SCORM_MODES.NORMAL,
+                newAttempt: door.newAttempt || undefined,
+                after: this.overview?.last.num,
+                organizationId: this.organization,
+                scoId,
+            });
         }
     }
 

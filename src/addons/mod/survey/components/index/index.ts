@@ -111,7 +111,11 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
             const first = getAnswers(questions, parseAnswers(refused?.answers));
             this.firstAnswers = JSON.stringify(first);
             // Nobody answers twice because the screen was read again.
-            this.answers = getAnswers(questions, { ...first, ...draft.getValues<Record<string, string>>(), ...this.answers });
+            this.answers = getAnswers(questions, {
+                ...first,
+                ...draft.getValues<Record<string, string>>(),
+                ...this.answers,
+            });
             this.draft = draft;
             this.dataRetrieved.emit(survey);
         };

@@ -34,7 +34,6 @@ import {
     type WorkshopSubmissionRow,
 } from '../../services/database/workshop';
 import { WORKSHOP_CHANGED } from '../../services/events';
-import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
 import { canAssess, canSubmit, describeGrade, getTasks } from '../../services/rules';
 import type {
     ShownWorkshopSubmission,
@@ -186,11 +185,11 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     }
 
     protected async gotoSubmit(): Promise<void> {
-        await this.open(`${this.submission?.id ?? 0}/edit`);
+        await this.openPage(`${this.submission?.id ?? 0}/edit`);
     }
 
     protected async openSubmission(id: number): Promise<void> {
-        await this.open(String(id));
+        await this.openPage(String(id));
     }
 
     protected async runTask({ code, link }: WorkshopPhaseTask): Promise<void> {
@@ -281,12 +280,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
                 : 0;
             this.dataRetrieved.emit(workshop);
         };
-    }
-
-    private async open(path: string): Promise<void> {
-        const { PAGE_NAME } = AddonModWorkshopModuleHandlerService;
-
-        await CoreNavigator.navigateToSitePath(`${PAGE_NAME}/${this.courseId}/${this.module.id}/${path}`);
     }
 
     /** The lists are of use without them. */

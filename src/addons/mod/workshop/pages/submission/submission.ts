@@ -31,7 +31,6 @@ import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation
 import { WORKSHOP_COMPONENT } from '../../component';
 import { SUBMISSIONS_TABLE, type WorkshopSubmissionRow } from '../../services/database/workshop';
 import { WORKSHOP_CHANGED } from '../../services/events';
-import { AddonModWorkshopModuleHandlerService } from '../../services/handlers/module';
 import { deleteSubmission } from '../../services/hand-over';
 import { describeGrade, describePart } from '../../services/rules';
 import type {
@@ -193,7 +192,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     }
 
     protected async openReview({ id, submissionid }: ShownReview): Promise<void> {
-        const path = [AddonModWorkshopModuleHandlerService.PAGE_NAME, this.courseId, this.cmId, submissionid];
+        const path = ['mod_workshop', this.courseId, this.cmId, submissionid];
 
         await CoreNavigator.navigateToSitePath(`${path.join('/')}/assessment/${id}`);
     }
