@@ -158,7 +158,7 @@ export class AddonModFeedbackIndexComponent
         return seconds ? CoreTimeUtils.userDate(seconds * 1000) : '';
     }
 
-    protected gotoAnswerQuestions(preview = false): Promise<boolean> {
+    protected gotoAnswerQuestions(preview = false): Promise<void> {
         this.hasAnswered = !preview;
 
         return this.openPage('form', { preview, fromIndex: true });
