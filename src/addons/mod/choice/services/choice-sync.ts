@@ -1,7 +1,8 @@
 import { Injectable } from '@angular/core';
 import type { Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreCourseActivitySyncBaseProvider, getUpdatesSince } from '@core/features/course/classes/activity-sync';
+import { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/classes/activity-answers-sync';
+import { getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -60,7 +61,7 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
 
 /** Sends the answers to choices. */
 @Injectable({ providedIn: 'root' })
-export class AddonModChoiceSyncProvider extends CoreCourseActivitySyncBaseProvider {
+export class AddonModChoiceSyncProvider extends CoreActivityAnswersSyncBaseProvider {
     protected override readonly componentTranslatableString = 'choice';
     override readonly syncedEvent = 'addon_mod_choice_autom_synced';
     protected override readonly outboxes = [CHOICE_ANSWERS];

@@ -15,6 +15,8 @@ import { AddonModChoiceSync } from './choice-sync';
 
 const CHOICE = 5;
 const COURSE = 7;
+/** What waits of the user. */
+const OWN = `${CHOICE}#3`;
 const FRIDAY = 1;
 const SATURDAY = 2;
 const SUNDAY = 3;
@@ -111,13 +113,13 @@ describe('an answer to a choice', () => {
         await answerOffline(SATURDAY, SUNDAY);
         expect(getSent()).toHaveLength(0);
 
-        await Promise.all([AddonModChoiceSync.syncSite(siteId, true), AddonModChoiceSync.syncUser(CHOICE)]);
+        await Promise.all([AddonModChoiceSync.syncSite(siteId, true), AddonModChoiceSync.syncItem(OWN)]);
         await AddonModChoiceSync.syncSite(siteId, true);
         listener.off();
 
         expect(answers).toEqual([SATURDAY, SUNDAY]);
         expect(getSent()).toHaveLength(1);
-        expect(events).toMatchObject([{ syncId: `${CHOICE}#3`, warnings: [] }]);
+        expect(events).toMatchObject([{ syncId: OWN, warnings: [] }]);
     });
 
     test('Once it has been sent, its course reads anew what is done', async () => {
@@ -137,7 +139,7 @@ describe('an answer to a choice', () => {
             });
         });
         await answerOffline(FRIDAY);
-        await AddonModChoiceSync.syncUser(CHOICE);
+        await AddonModChoiceSync.syncItem(OWN);
         await reading;
         expect(countReadings()).toBe(2);
     });
@@ -178,10 +180,10 @@ describe('an answer to a choice', () => {
         expect(await answer(FRIDAY)).toBe(false);
 
         interfere(() => given);
-        await expect(AddonModChoiceSync.syncUser(CHOICE)).rejects.toThrow();
+        await expect(AddonModChoiceSync.syncItem(OWN)).rejects.toThrow();
         expect(answers).toEqual([]);
 
-        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncItem(OWN)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
     });
 
@@ -194,7 +196,7 @@ describe('an answer to a choice', () => {
         });
         expect(await answer(FRIDAY)).toBe(false);
 
-        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncItem(OWN)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
         expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
     });
@@ -223,7 +225,7 @@ describe('an answer to a choice', () => {
         await answerOffline(FRIDAY);
         expect(await AddonModChoice.deleteResponses(CHOICE, 'Which day?', COURSE)).toBe(false);
 
-        expect(await AddonModChoiceSync.syncUser(CHOICE)).toEqual({ updated: true, warnings: [] });
+        expect(await AddonModChoiceSync.syncItem(OWN)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([]);
         expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
     });
@@ -247,7 +249,7 @@ describe('an answer to a choice', () => {
 
     test('Refused because its option is gone, it is not taken for one that has arrived', async () => {
         await answerOffline(REMOVED);
-        await AddonModChoiceSync.syncUser(CHOICE);
+        await AddonModChoiceSync.syncItem(OWN);
 
         expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({
             responses: `[${REMOVED}]`,
@@ -269,7 +271,7 @@ describe('an answer to a choice', () => {
         answers = [SUNDAY];
         updates = ['answers'];
 
-        await AddonModChoiceSync.syncUser(CHOICE);
+        await AddonModChoiceSync.syncItem(OWN);
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
             { reason: expect.stringContaining('another device') },
         ]);
@@ -283,7 +285,7 @@ describe('an answer to a choice', () => {
         await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         await answerOffline(FRIDAY);
 
-        await AddonModChoiceSync.syncUser(CHOICE);
+        await AddonModChoiceSync.syncItem(OWN);
         expect(answers).toEqual([FRIDAY]);
     });
 
@@ -294,7 +296,7 @@ describe('an answer to a choice', () => {
         await db.updateRecords(AddonModChoiceOffline.table, { userid: 4 }, { choiceid: CHOICE });
         await AddonModChoiceSync.syncSite(siteId, true);
 
-        expect(await AddonModChoiceSync.syncUser(CHOICE, 4)).toEqual({ updated: false, warnings: [] });
+        expect(await AddonModChoiceSync.syncItem(`${CHOICE}#4`)).toEqual({ updated: false, warnings: [] });
         expect(getSent()).toHaveLength(0);
         expect(await db.countRecords(AddonModChoiceOffline.table)).toBe(1);
     });

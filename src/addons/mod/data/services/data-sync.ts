@@ -6,8 +6,6 @@ import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, hasSameWords, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
-import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
@@ -194,10 +192,6 @@ export class AddonModDataSyncProvider extends CoreCourseActivitySyncBaseProvider
 
     constructor() {
         super('AddonModDataSyncProvider');
-    }
-
-    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen {
-        return { service: this, syncId: instance };
     }
 
     /** Screens block this id under `DATA_COMPONENT` while they change an entry: what waits of others is sent meanwhile. */

@@ -3,8 +3,6 @@ import { CoreSyncBlockedError } from '@core/classes/base-sync';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
-import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -118,10 +116,6 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 
     syncFeedback(feedbackId: number, siteId?: string): Promise<FeedbackSyncResult> {
         return this.syncItem(feedbackId, siteId);
-    }
-
-    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<FeedbackSyncResult> {
-        return { service: this, syncId: instance };
     }
 
     /**

@@ -1,9 +1,7 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { XAPIStatement } from '@core/features/h5p/classes/played-content';
 import { CoreXAPI } from '@core/features/xapi/services/xapi';
 import {
@@ -115,10 +113,6 @@ export class AddonModH5PActivitySyncProvider extends CoreCourseActivitySyncBaseP
             // Whoever has played on the device finds the new attempt there, too.
             void ignoreErrors(this.updateDownload(Number(item.syncId), siteId));
         }
-    }
-
-    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<SyncResult> {
-        return { service: this, syncId: instance };
     }
 }
 

@@ -4,8 +4,6 @@ import type { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -119,10 +117,6 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         }
 
         return this.syncItem(lessonId, siteId);
-    }
-
-    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<LessonSyncResult> {
-        return { service: this, syncId: instance };
     }
 
     protected override async performSync(syncId: string | number, siteId: string): Promise<LessonSyncResult> {

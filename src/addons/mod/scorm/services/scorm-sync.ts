@@ -3,8 +3,6 @@ import { CoreSyncBlockedError } from '@core/classes/base-sync';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
-import type { WorkOfScreen } from '@core/features/course/classes/main-activity-component';
-import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -102,10 +100,6 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
 
     constructor() {
         super('AddonModScormSyncProvider');
-    }
-
-    override getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<ScormSyncResult> {
-        return { service: this, syncId: instance };
     }
 
     /**

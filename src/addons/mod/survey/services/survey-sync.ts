@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/classes/activity-answers-sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
@@ -35,7 +35,7 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
 
 /** Sends the answers to surveys. */
 @Injectable({ providedIn: 'root' })
-export class AddonModSurveySyncProvider extends CoreCourseActivitySyncBaseProvider {
+export class AddonModSurveySyncProvider extends CoreActivityAnswersSyncBaseProvider {
     protected override readonly componentTranslatableString = 'survey';
     override readonly syncedEvent = 'addon_mod_survey_autom_synced';
     protected override readonly outboxes = [SURVEY_ANSWERS];

@@ -11,6 +11,8 @@ import { AddonModSurveySync } from './survey-sync';
 
 const SURVEY = 5;
 const COURSE = 7;
+/** What waits of the user. */
+const OWN = `${SURVEY}#3`;
 const ANSWERS = [{ key: 'q11', value: '3' }];
 
 describe('the answers to a survey', () => {
@@ -63,8 +65,8 @@ describe('the answers to a survey', () => {
         await answerOffline();
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
 
-        await Promise.all([AddonModSurveySync.syncUser(SURVEY), AddonModSurveySync.syncUser(SURVEY)]);
-        await AddonModSurveySync.syncUser(SURVEY);
+        await Promise.all([AddonModSurveySync.syncItem(OWN), AddonModSurveySync.syncItem(OWN)]);
+        await AddonModSurveySync.syncItem(OWN);
         expect(countSent()).toBe(1);
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
         // Also without a connection.
@@ -78,7 +80,7 @@ describe('the answers to a survey', () => {
         await answerOffline();
         isOpen = false;
 
-        await AddonModSurveySync.syncUser(SURVEY);
+        await AddonModSurveySync.syncItem(OWN);
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
         expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({
             answers: JSON.stringify(ANSWERS),
@@ -99,7 +101,7 @@ describe('the answers to a survey', () => {
 
         server.functions['mod_survey_submit_answers'] = answer;
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
-        await AddonModSurveySync.syncUser(SURVEY);
+        await AddonModSurveySync.syncItem(OWN);
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
         expect(isDone).toBe(true);
     });

@@ -60,9 +60,9 @@ export class CoreActivityAnswers<Row extends ActivityAnswerRow> extends CoreOwnR
         const { name, courseid: courseId, userid: userId } = row;
         const instanceId = Number(row[this.id]);
 
-        return { syncId: getOwnSyncId(instanceId, userId), instanceId, name, userId, courseId };
+        return { syncId: getAnswerSyncId(instanceId, userId), instanceId, name, userId, courseId };
     }
 }
 
-/** The item of activities whose work belongs to one user each, such as the answers to a survey. */
-export const getOwnSyncId = (instanceId: number, userId: number): string => `${instanceId}#${userId}`;
+/** An answer belongs to one user. */
+export const getAnswerSyncId = (instanceId: number, userId: number): string => `${instanceId}#${userId}`;

@@ -35,10 +35,10 @@ export class CoreActivityDownloadHandler extends CoreCourseActivityPrefetchHandl
         this.updatesNames = downloads.updatesNames;
     }
 
-    async sync({ instance = 0 }: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
-        const service = await this.type.loadSync?.();
+    async sync(module: CourseModuleRecord, _courseId: number, siteId?: string): Promise<unknown> {
+        const sender = await this.type.loadSync?.();
 
-        return service?.syncUser(instance, undefined, siteId);
+        return sender?.syncItem(sender.getOwnWork(module).syncId, siteId);
     }
 
     protected override loadService(): Promise<CoreCourseActivityServiceBase> {

@@ -11,7 +11,6 @@ import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-de
 import type { ActivityDownloadHandler } from '../services/module-prefetch/handler';
 import type { CheckUpdatesAnswer } from '../services/module-prefetch/update-checks';
 import type { CourseModuleRecord } from '../services/types';
-import { getOwnSyncId } from './activity-answers';
 import type { WorkOfScreen } from './main-activity-component';
 
 /** What has changed of an activity on the site since a time in milliseconds, such as "answers". Older sites can't tell. */
@@ -39,16 +38,9 @@ export async function getUpdatesSince(
 export class CoreCourseActivitySyncBaseProvider<
     Result extends SyncResult = SyncResult,
 > extends CoreOutboxSyncProvider<Result> {
-    /** What the account's own user does in such an activity, for its screen. */
+    /** What the user does in an activity, for its screen. */
     getOwnWork({ instance = 0 }: CourseModuleRecord): WorkOfScreen<Result> {
-        return { service: this, syncId: getOwnSyncId(instance, CoreSites.getCurrentSiteUserId()) };
-    }
-
-    /** Sends what a user has done in such an activity. By default, it is the account's own user. */
-    async syncUser(instanceId: number, userId?: number, siteId?: string): Promise<Result> {
-        const site = await CoreSites.getSite(siteId);
-
-        return this.syncItem(getOwnSyncId(instanceId, userId || site.getUserId()), site.getId());
+        return { service: this, syncId: instance };
     }
 
     /**

@@ -21,10 +21,10 @@ export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
 
 /**
  * Base of the screens of activities in which the user does something, also without a connection. A screen overrides what
- * `CoreCourseModuleMainResourceComponent` asks for, and `getWork`: then the base sends what waits before `fetchContent`, and
- * tells of what was refused. What the user does goes through `submit`.
+ * `CoreCourseModuleMainResourceComponent` asks for, and names its `sender`: then the base sends what waits before `fetchContent`,
+ * and tells of what was refused. What the user does goes through `submit`.
  *
- * A screen without `getWork` overrides `sync`, and its `fetchContent` calls `syncActivity` when it is to.
+ * A screen without a `sender` overrides `sync`, and its `fetchContent` calls `syncActivity` when it is to.
  */
 @Directive()
 export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = SyncResult>
@@ -33,6 +33,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 {
     /** The type's name in the user's language. */
     moduleName = '';
+
+    /** Sends what the user does here. */
+    protected readonly sender?: CoreCourseActivitySyncBaseProvider<Result>;
 
     /** For the notice about what the site has refused. */
     protected work?: WorkOfScreen<Result>;
@@ -84,9 +87,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         await this.refreshContent(sync, showErrors);
     }
 
-    /** What the user does here, for screens whose work is sent by a `CoreCourseActivitySyncBaseProvider`. */
+    /** What the user does here. */
     protected getWork(): WorkOfScreen<Result> | undefined {
-        return undefined;
+        return this.sender?.getOwnWork(this.module);
     }
 
     /**

@@ -2,10 +2,7 @@ import { Component, type OnDestroy, ViewChild } from '@angular/core';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
@@ -53,6 +50,7 @@ export class AddonModAssignIndexComponent
     @ViewChild(AddonModAssignSubmissionComponent) submissionComponent?: AddonModAssignSubmissionComponent;
 
     protected override readonly service = AddonModAssign;
+    protected override readonly sender = AddonModAssignSync;
 
     assign?: AssignRecord;
     canViewAllSubmissions = false;
@@ -176,10 +174,6 @@ export class AddonModAssignIndexComponent
                 this.canViewAllSubmissions &&
                 AddonModAssign.invalidateSubmissionStatusData(assign.id, undefined, this.group),
         ]);
-    }
-
-    protected override getWork(): WorkOfScreen<AddonModAssignSyncResult> {
-        return { service: AddonModAssignSync.instance, syncId: this.module.instance ?? 0 };
     }
 
     protected override hasSyncSucceed({ updated }: AddonModAssignSyncResult): boolean {

@@ -9,10 +9,7 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
@@ -61,6 +58,7 @@ const NOTHING_SELECTED = -1;
 })
 export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityComponent {
     protected override readonly service = AddonModChoice;
+    protected override readonly sender = AddonModChoiceSync;
 
     choice?: ChoiceRecord;
     options: ChoiceOptionRecord[] = [];
@@ -152,10 +150,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             this.showOptions(choice, waiting ? mergeOfflineAnswer(options, waiting) : options, refused?.responses);
             this.dataRetrieved.emit(choice);
         };
-    }
-
-    protected override getWork(): WorkOfScreen {
-        return AddonModChoiceSync.getOwnWork(this.module);
     }
 
     private showChoice(choice: ChoiceRecord): void {

@@ -8,10 +8,7 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -54,6 +51,7 @@ const { PER_PAGE } = AddonModDataProvider;
 })
 export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy {
     protected override readonly service = AddonModData;
+    protected override readonly sender = AddonModDataSync;
 
     database?: DatabaseActivity;
     fields: DatabaseField[] = [];
@@ -133,10 +131,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected async addEntry(): Promise<void> {
         await this.openPage('edit', { group: this.entries.choice.groupId });
-    }
-
-    protected override getWork(): WorkOfScreen {
-        return AddonModDataSync.getOwnWork(this.module);
     }
 
     protected override sync(): Promise<SyncResult> {

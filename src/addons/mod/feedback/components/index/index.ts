@@ -11,10 +11,7 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -56,6 +53,7 @@ export class AddonModFeedbackIndexComponent
     @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
 
     protected override readonly service = AddonModFeedback;
+    protected override readonly sender = AddonModFeedbackSync;
     protected override checkCompletionAfterLog = false;
 
     feedback?: FeedbackRecord;
@@ -170,10 +168,6 @@ export class AddonModFeedbackIndexComponent
 
     protected openNonRespondents(): Promise<void> {
         return this.openPage('nonrespondents', { group: this.loader.choice.groupId });
-    }
-
-    protected override getWork(): WorkOfScreen<FeedbackSyncResult> {
-        return AddonModFeedbackSync.getOwnWork(this.module);
     }
 
     protected override async invalidateContent(): Promise<void> {

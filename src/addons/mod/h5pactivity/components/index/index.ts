@@ -5,10 +5,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreH5PIframeComponent, type H5PTrackedPlay } from '@core/features/h5p/components/h5p-iframe/h5p-iframe';
 import type { H5PDisplayOptions } from '@core/features/h5p/classes/types';
@@ -67,6 +64,7 @@ export class AddonModH5PActivityIndexComponent
     implements OnDestroy
 {
     protected override readonly service = AddonModH5PActivity;
+    protected override readonly sender = AddonModH5PActivitySync;
     protected override fetchContentDefaultError = 'addon.mod_h5pactivity.errorgetactivity';
     protected override logsView = false;
 
@@ -151,14 +149,10 @@ export class AddonModH5PActivityIndexComponent
         }
     }
 
-    protected override getWork(): WorkOfScreen<SyncResult> {
-        return AddonModH5PActivitySync.getOwnWork(this.module);
-    }
-
     /** Whoever is playing goes on. */
     protected override async autoSyncEventReceived(data: unknown): Promise<void> {
         if (this.isRefreshSyncNeeded(data)) {
-            const { service, syncId } = this.getWork();
+            const { service, syncId } = this.sender.getOwnWork(this.module);
             this.hasOffline = await service.hasWork(syncId, this.siteId);
             if ((data as SyncResult).newId) {
                 this.checkCompletion();

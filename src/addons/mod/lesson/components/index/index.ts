@@ -14,10 +14,7 @@ import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
@@ -61,6 +58,7 @@ import { AddonModLessonOverviewComponent } from '../overview/overview';
 })
 export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityComponent<LessonSyncResult> {
     protected override readonly service = AddonModLesson;
+    protected override readonly sender = AddonModLessonSync;
 
     protected lesson?: LessonRecord;
     protected accessInfo?: LessonAccessInfo;
@@ -169,10 +167,6 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     protected readonly openUserRetake = (userId: number): Promise<void> => this.openPage(`user-retake/${userId}`);
-
-    protected override getWork(): WorkOfScreen<LessonSyncResult> {
-        return AddonModLessonSync.getOwnWork(this.module);
-    }
 
     protected override sync(): Promise<LessonSyncResult> {
         return AddonModLessonSync.syncLesson(this.module.instance ?? 0, true, this.siteId);

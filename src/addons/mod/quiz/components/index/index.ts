@@ -3,10 +3,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreNetwork } from '@core/services/network';
@@ -41,6 +38,7 @@ export class AddonModQuizIndexComponent
     implements OnDestroy
 {
     protected override readonly service = AddonModQuiz;
+    protected override readonly sender = AddonModQuizSync;
 
     protected override fetchContentDefaultError = 'addon.mod_quiz.errorgetquiz';
 
@@ -159,10 +157,6 @@ export class AddonModQuizIndexComponent
             void this.followStatus(refresh);
             this.reviewSentAttempt(overview);
         };
-    }
-
-    protected override getWork(): WorkOfScreen<QuizSyncOutcome> {
-        return { service: AddonModQuizSync.instance, syncId: this.module.instance ?? 0 };
     }
 
     protected override async sync(): Promise<QuizSyncOutcome> {

@@ -8,10 +8,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -59,6 +56,7 @@ export class AddonModScormIndexComponent
     implements OnInit
 {
     protected override readonly service = AddonModScorm;
+    protected override readonly sender = AddonModScormSync;
     protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
     protected override checkCompletionAfterLog = false;
 
@@ -178,10 +176,6 @@ export class AddonModScormIndexComponent
         const chosen = organizations.find(organization => organization.identifier === identifier) ?? organizations[0];
         this.organization = chosen?.identifier ?? '';
         this.toc = this.overview?.getToc(this.organization) ?? [];
-    }
-
-    protected override getWork(): WorkOfScreen<ScormSyncResult> {
-        return AddonModScormSync.getOwnWork(this.module);
     }
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {

@@ -5,10 +5,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -45,6 +42,7 @@ const LEFT_OUT = '0';
 })
 export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityComponent implements DoCheck, OnDestroy {
     protected override readonly service = AddonModSurvey;
+    protected override readonly sender = AddonModSurveySync;
 
     survey?: SurveyRecord;
     questions: SurveyFormQuestion[] = [];
@@ -119,10 +117,6 @@ export class AddonModSurveyIndexComponent extends CoreCourseModuleMainActivityCo
             this.draft = draft;
             this.dataRetrieved.emit(survey);
         };
-    }
-
-    protected override getWork(): WorkOfScreen {
-        return AddonModSurveySync.getOwnWork(this.module);
     }
 }
 

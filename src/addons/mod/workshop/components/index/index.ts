@@ -10,10 +10,7 @@ import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import {
-    CoreCourseModuleMainActivityComponent,
-    type WorkOfScreen,
-} from '@core/features/course/classes/main-activity-component';
+import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { CoreUser } from '@core/features/user/services/user';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
@@ -97,6 +94,7 @@ interface ReportRow extends WorkshopReportGrade {
 })
 export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivityComponent implements OnDestroy, OnInit {
     protected override readonly service = AddonModWorkshop;
+    protected override readonly sender = AddonModWorkshopSync;
 
     workshop?: WorkshopRecord;
     access?: WorkshopAccessInfo;
@@ -206,10 +204,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         if (task) {
             await this.runTask(task);
         }
-    }
-
-    protected override getWork(): WorkOfScreen {
-        return { service: AddonModWorkshopSync.instance, syncId: this.module.instance ?? 0 };
     }
 
     protected override async invalidateContent(): Promise<void> {
