@@ -140,7 +140,8 @@ describe('Somebody who plays a lesson', () => {
             mod_lesson_get_lesson_access_information: () => ({
                 attemptscount: river.finished,
                 firstpageid: CHOICE,
-                lastpageseen: river.lastPage,
+                lastpageseen: Math.max(river.lastPage, 0),
+                leftduringtimedsession: river.attempts.length > 0,
                 preventaccessreasons: river.refusal
                     ? [{ reason: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' }]
                     : [],
@@ -181,19 +182,23 @@ describe('Somebody who plays a lesson', () => {
         vi.restoreAllMocks();
     });
 
-    test.each([true, false])(
-        'answers once when the receipt got lost and the app has ended, and goes on behind that (without a connection: %s)',
-        async isPlayableOffline => {
+    test.each([
+        [true, CHOICE, RIGHT, ESSAY],
+        [false, CHOICE, RIGHT, ESSAY],
+        [false, ESSAY, WORDS, LESSON_EOL],
+    ])(
+        'answers once when the receipt got lost and the app has ended, and goes on behind that (without a connection: %s, page %d)',
+        async (isPlayableOffline, pageId, fields, nextPageId) => {
             river.isPlayableOffline = isPlayableOffline;
-            const played = await begin();
+            const played = await begin(pageId);
             loseReceipts();
-            const answered = answer(played, CHOICE, RIGHT);
+            const answered = answer(played, pageId, fields);
             await (isPlayableOffline ? answered : expect(answered).rejects.toThrow());
             played.close();
 
             connect();
-            expect((await (await open()).launch())?.pageId).toBe(ESSAY);
-            expect(river.log).toEqual([CHOICE]);
+            expect((await (await open()).launch())?.pageId).toBe(nextPageId);
+            expect(river.log).toEqual([pageId]);
         },
     );
 
@@ -297,6 +302,21 @@ describe('Somebody who plays a lesson', () => {
         await played.finish();
         expect(river.log).toEqual([]);
         expect(played.getDraft(CHOICE)).toEqual(RIGHT);
+    });
+
+    test('can read an essay that was refused on its page, and sends it from there when the lesson opens again', async () => {
+        const played = await begin(ESSAY);
+        river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        for (let tap = 0; tap < 2; tap++) {
+            await expect(answer(played, ESSAY, WORDS)).rejects.toThrow('Closed');
+        }
+        const refused = await CoreRefusedWork.getAll(siteId);
+        expect(refused.map(({ text }) => text.match(/Cold/g)?.length)).toEqual([1]);
+
+        river.refusal = undefined;
+        await answer(played, ESSAY, WORDS);
+        expect(river.log).toEqual([ESSAY]);
+        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
     });
 
     test('keeps an attempt that was made without a connection while another device has finished it', async () => {

@@ -13,6 +13,7 @@ import { LESSON_COMPONENT } from '../component';
 import type { JudgedAnswer } from '../judge/tries';
 import type { LessonStepRow } from '../services/database/offline';
 import { describeEnd, describeJudgement, getOngoingScoreMessage, getPageViewMessages } from '../services/device-texts';
+import { findLastPage } from '../services/last-page';
 import { AddonModLesson, type LessonOptions } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
 import { AddonModLessonSync, FINISHED_LESSONS, LESSON_STEPS, type LessonSyncResult } from '../services/lesson-sync';
@@ -51,6 +52,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
     /** An answer that the site doesn't have yet, in a lesson that only the site can play. */
     unsent?: LessonStepRow;
+
+    /** The answer that the site has refused last. The same page may send another one. */
+    private refused?: LessonStepRow;
 
     private state?: LessonRetakeState;
 
@@ -108,13 +112,13 @@ export class PlayedLesson extends CoreAttemptSession {
         }
 
         this.drafts = CoreTextUtils.parseJSON(place.drafts ?? '', {});
+        const steps = await AddonModLessonOffline.getRetakeAttempts(lesson.id, access.attemptscount, siteId);
         if (!this.canGoOffline) {
-            const [waiting] = await AddonModLessonOffline.getRetakeAttempts(lesson.id, access.attemptscount, siteId);
-            this.unsent = waiting;
+            [this.unsent] = steps;
         }
 
         const seen = access.lastpageseen > 0 ? access.lastpageseen : access.firstpageid;
-        const pageId = this.unsent?.pageid ?? place.pageid ?? seen;
+        const pageId = this.unsent?.pageid ?? place.pageid ?? (findLastPage(lesson, access, steps, place) || seen);
         let messages: LessonMessage[] = [];
 
         if (!this.offline) {
@@ -237,6 +241,10 @@ export class PlayedLesson extends CoreAttemptSession {
         } else if (this.unsent?.pageid !== page.id) {
             // The answer to another page waits by itself.
             this.unsent = undefined;
+        }
+        if (this.refused?.pageid === page.id) {
+            await AddonModLessonSync.discard(LESSON_STEPS.table, this.refused, siteId);
+            this.refused = undefined;
         }
 
         const { state, judged } = await this.judge(data, fields);
@@ -431,9 +439,14 @@ export class PlayedLesson extends CoreAttemptSession {
 
             return sent;
         } catch (error) {
-            // It still stands on the page.
+            // It still stands on the page, which may never open again: then it is found with what the site has refused.
             this.unsent = undefined;
-            await this.keepDraft(step.pageid, CoreTextUtils.parseJSON(step.data, {}));
+            if (step.type === TYPE_STRUCTURE) {
+                await AddonModLessonSync.discard(LESSON_STEPS.table, step, this.siteId);
+            } else {
+                this.refused = step;
+                await this.keepDraft(step.pageid, CoreTextUtils.parseJSON(step.data, {}));
+            }
 
             throw error;
         }

@@ -30,8 +30,6 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
     table: STEPS_TABLE,
     isOrdered: true,
     order: 'timecreated',
-    // Who is told at once still has the answer on the page.
-    hasDraft: true,
     getItem: row => ({ ...getItem(row), text: siteId => describe(row, siteId) }),
 
     async send({ lessonid, retake, pageid, data, type }, siteId) {

@@ -244,7 +244,8 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
             lessonid: lesson.id,
             retake: attemptscount,
             timestart: (goesOn && place?.timestart) || 0,
-            pageid: goesOn ? this.lastPage : 0,
+            // What still waits may be sent first, and lead further.
+            pageid: goesOn ? place?.pageid || null : 0,
             // What was written comes back with its page.
             drafts: place?.drafts ?? null,
         });
