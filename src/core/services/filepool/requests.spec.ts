@@ -96,6 +96,24 @@ it('downloads a list into a folder, to the last file, and tells the first failur
     await expect(get(['../../outside.txt'])).rejects.toThrow('Invalid file path');
 });
 
+it('has few files of a large package on their way at once: browsers refuse more than a thousand', async () => {
+    let running = 0;
+    let most = 0;
+    downloads.answer = async () => {
+        most = Math.max(most, ++running);
+        await new Promise(resolve => setTimeout(resolve));
+        running--;
+
+        return 'text';
+    };
+    const files = Array.from({ length: 120 }, (_, index) => ({ fileurl: getUrl(`${index}.txt`) }));
+
+    await CoreFilepool.downloadOrPrefetchFiles(pool.siteId, files, false);
+
+    expect(downloads.requests).toHaveLength(120);
+    expect(most).toBeLessThan(100);
+});
+
 it('downloads a package once at a time, and tells its status', async () => {
     const { siteId } = pool;
     const statuses: string[] = [];

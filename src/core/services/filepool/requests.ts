@@ -4,6 +4,7 @@ import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreWS } from '@core/services/ws';
+import { NgZone } from '@core/singletons/angular';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -21,6 +22,9 @@ export const DOWNLOAD_THRESHOLD = 2 * 1024 * 1024;
 
 /** A text with hundreds of pictures asks for all their sizes at once. The page must still answer the finger. */
 const PARALLEL_SIZE_QUESTIONS = 5;
+
+/** Browsers refuse requests when a thousand others wait already. Some packages have more files. */
+const PARALLEL_DOWNLOADS = 50;
 
 /** Whether a file of this size may be downloaded without asking. */
 export function shouldDownload(size: number): boolean {
@@ -80,7 +84,8 @@ export class FilepoolRequests {
         componentId?: string | number,
         dirPath?: string,
     ): Promise<void> {
-        const requests = files.map(async file => {
+        const runner = new CoreQueueRunner(PARALLEL_DOWNLOADS);
+        const requests = files.map(async (file, index) => {
             const url = CoreFileHelper.getFileUrl(file);
             const path = dirPath ? getPathInFolder(dirPath, file) : undefined;
             const options: FilepoolFileOptions = {
@@ -101,16 +106,21 @@ export class FilepoolRequests {
                     options,
                 );
             } else {
-                await this.downloads.downloadUrl(
-                    siteId,
-                    url,
-                    ignoreStale,
-                    component,
-                    componentId,
-                    file.timemodified,
-                    undefined,
-                    path,
-                    options,
+                await runner.run(String(index), () =>
+                    // Each file takes dozens of steps, after which the whole page would be looked at for changes.
+                    NgZone.runOutsideAngular(() =>
+                        this.downloads.downloadUrl(
+                            siteId,
+                            url,
+                            ignoreStale,
+                            component,
+                            componentId,
+                            file.timemodified,
+                            undefined,
+                            path,
+                            options,
+                        ),
+                    ),
                 );
             }
         });
