@@ -152,7 +152,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
 
         if (this.isNothingLeft()) {
             // With them go activities that are hidden for now: they stay while only single ones are deleted.
-            await ignoreErrors(CoreCourseHelper.removeCourseRemains(this.courseId));
+            await ignoreErrors(CoreCourseHelper.removeCourseRemains(this.courseId, this.siteId));
         }
     }
 

@@ -419,8 +419,8 @@ export class CoreCourseHelperProvider {
     }
 
     /** For a course whose activities have nothing on the device. */
-    removeCourseRemains(courseId: number): Promise<void> {
-        return removeCourseRemains(courseId);
+    removeCourseRemains(courseId: number, siteId?: string): Promise<void> {
+        return removeCourseRemains(courseId, siteId);
     }
 
     /** Removes as much as it can. Rejects with the names of the activities that are left. */

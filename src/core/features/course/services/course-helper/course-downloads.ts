@@ -271,6 +271,11 @@ export async function hasCourseFiles(courseId: number): Promise<boolean> {
 export async function deleteCourseFiles(courseId: number): Promise<void> {
     const siteId = CoreSites.getCurrentSiteId();
     const modules = await getKnownModules(courseId);
+    // Activities are removed for the account in use.
+    if (siteId !== CoreSites.getCurrentSiteId()) {
+        throw new CoreCanceledError();
+    }
+
     const failures = await Promise.all(
         modules.map(async module => {
             const isRemoved = await promiseWorks(removeFilesAndAnswers(module, courseId));
@@ -288,7 +293,7 @@ export async function deleteCourseFiles(courseId: number): Promise<void> {
         );
     }
 
-    await removeCourseRemains(courseId);
+    await removeCourseRemains(courseId, siteId);
     await CoreCourse.setCourseStatus(courseId, CoreConstants.NOT_DOWNLOADED, siteId);
 }
 

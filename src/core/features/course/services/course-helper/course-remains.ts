@@ -9,10 +9,11 @@ import type { CourseModuleRecord } from '../types';
 import { removeFilesAndAnswers } from './module-downloads';
 
 /** Removes what no activity of the course leads to: pictures of its descriptions, and activities that are no longer in it. */
-export async function removeCourseRemains(courseId: number): Promise<void> {
-    const siteId = CoreSites.getCurrentSiteId();
+export async function removeCourseRemains(courseId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
     const modules = await findFormerModules(courseId, siteId);
-    await allPromises(modules.map(module => removeFilesAndAnswers(module, courseId)));
+    if (siteId === CoreSites.getCurrentSiteId()) {
+        await allPromises(modules.map(module => removeFilesAndAnswers(module, courseId)));
+    }
 
     // Last: what an activity needs as well stays.
     await removeSectionPictures(courseId, siteId);

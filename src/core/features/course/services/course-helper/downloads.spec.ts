@@ -302,6 +302,39 @@ describe('downloads of courses', () => {
         await enter();
     });
 
+    test.each(['getSections', 'setCourseIncomplete'] as const)(
+        'Another account keeps its copy of a course that is being removed while somebody changes accounts: %s',
+        async step => {
+            const [{ modules, ...section }, ...others] = sections;
+            const picture = getFile('cover.png').fileurl!;
+            await setSections({ ...section, summary: `<img src="${picture}">`, modules }, ...others);
+            const otherId = await enter('bo');
+            const download = async () =>
+                CoreCourseHelper.prefetchCourse(course, await CoreCourse.getSections(COURSE_ID, false, true), [], []);
+            await download();
+            await enter();
+            await download();
+            const getKept = async () => [
+                (await CoreFilepool.getStoredPackages(otherId)).length,
+                await CoreFilepool.getFileStateByUrl(otherId, picture),
+            ];
+            const kept = await getKept();
+            const original = CoreCourse.instance[step].bind(CoreCourse.instance) as () => Promise<unknown>;
+            vi.spyOn(CoreCourse.instance, step).mockImplementationOnce(async (...parameters: unknown[]) => {
+                const result = await Reflect.apply(original, undefined, parameters);
+                await enter('bo');
+
+                return result as never;
+            });
+
+            await CoreCourseHelper.deleteCourseFiles(COURSE_ID).catch(() => undefined);
+
+            expect(kept).toEqual([expect.any(Number), DOWNLOADED]);
+            expect(await getKept()).toEqual(kept);
+            await enter();
+        },
+    );
+
     test('Pages for a frame keep their folders', async () => {
         const [, booklet] = sections[0].modules;
         const folder = `${CoreFilepool.getFilepoolFolderPath(siteId)}/booklet`;
