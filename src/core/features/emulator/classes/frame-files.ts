@@ -2,8 +2,8 @@ import type { CoreFileSystem, DirectoryEntry } from '@core/native/file-system';
 import { nameEncoding } from './page-encoding';
 import { addPageScript } from './page-script';
 
-/** What scripts may read while they stand still. */
-const TEXTS = /\.(xml|xsl|xsd|dtd|json|txt|csv|html?|js|css|srt|vtt)$/i;
+/** What scripts don't read while they stand still. */
+const MEDIA = /\.(gif|jpe?g|png|webp|ico|mp[34]|m4[av]|og[agv]|wav|webm|mov|woff2?|[ot]tf|eot|pdf|swf|zip)$/i;
 
 export interface FileQuestion {
     /** As it stands in the address. */
@@ -49,14 +49,14 @@ export class FrameFiles {
         }
     }
 
-    /** All texts by their path. */
+    /** All that scripts may read while they stand still, by its path. */
     async findTexts(): Promise<Map<string, File>> {
         const files = new Map<string, File>();
         const search = async (folder: DirectoryEntry, path: string): Promise<void> => {
             for (const entry of await folder.readEntries()) {
                 if (entry.isDirectory) {
                     await search(entry, `${path}${entry.name}/`);
-                } else if (TEXTS.test(entry.name)) {
+                } else if (!MEDIA.test(entry.name)) {
                     files.set(path + entry.name, await entry.file());
                 }
             }
