@@ -11,7 +11,12 @@ function hostPages() {
     const frame = document.createElement('iframe');
     const journal = keepJournal(session, record => port.postMessage({ record }));
     const listeners = /** @type {((message: unknown) => void)[]} */ ([]);
-    const { close, ...windows } = provideWindows(frame, (open, target) => port.postMessage({ open, target }));
+    const { close, ...windows } = provideWindows(frame, (open, target) => {
+        // The app knows only that somebody has just tapped: perhaps on the button that led here.
+        if (navigator.userActivation?.isActive !== false) {
+            port.postMessage({ open, target });
+        }
+    });
 
     // Pages that look for something above them end here. The app would be an exception to them.
     Object.assign(window, { parent: window, ...windows });
