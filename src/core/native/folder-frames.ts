@@ -8,6 +8,12 @@ export interface FramedPage {
     /** Address of a folder around it, whose files the page can use. Without one it has nothing but itself. */
     folder?: string;
 
+    /**
+     * Names what the pages keep in databases and caches of the browser: pages with another name never find it. Unless given, the
+     * folder.
+     */
+    storage?: string;
+
     /** What the pages kept when they were shown before. Asked for once nothing that they saved is on its way any more. */
     readValues?(): Promise<StoredValue[]>;
 
@@ -94,6 +100,9 @@ export interface OpenFrame {
  */
 export abstract class CoreFolderFrames {
     abstract show(frame: HTMLIFrameElement, page: FramedPage): OpenFrame;
+
+    /** The `storage` of the pages that have left something in the browser. Without it, that is emptied before the next pages. */
+    abstract lastStorage: string | undefined;
 
     /** Names who keeps all that pages save. What he rejects comes again with a later frame. */
     abstract setKeeper(keep: (record: FrameRecord) => Promise<void>): void;

@@ -4,30 +4,36 @@ import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreFramedPages } from '@core/services/framed-pages';
 import { CoreSites } from '@core/services/sites';
+import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../testing/unit/account';
 import { openFiles } from '../../testing/unit/files';
 
 const showPage = vi.fn<CoreFolderFrames['show']>();
 let keep: (record: FrameRecord) => Promise<void>;
+let frames: Pick<CoreFolderFrames, 'show' | 'setKeeper'> & { lastStorage?: string };
 const accounts = useAccounts([
     {
         provide: CoreFolderFrames,
-        useValue: { show: showPage, setKeeper: (keeper: typeof keep) => (keep = keeper) },
+        useValue: (frames = { show: showPage, setKeeper: (keeper: typeof keep) => (keep = keeper) }),
     },
 ]);
-let pool: string;
+let root: string;
 
 beforeAll(async () => {
     await accounts.signIn();
     await openFiles(accounts.app);
-    pool = `${CoreFile.getSiteFolder(CoreSites.getCurrentSiteId())}/filepool`;
+    root = CoreFile.getSiteFolder(CoreSites.getCurrentSiteId());
     CoreFramedPages.initialize();
 });
 
-const open = async (path: string): Promise<FramedPage> => {
-    await CoreFile.writeFile(`${pool}/${path}/index.html`, 'Hello');
-    const folder = `${CoreFile.getBasePathInstant()}/${pool}/${path}`;
-    CoreFramedPages.show(document.createElement('iframe'), { url: `${folder}/index.html`, folder });
+/** @param folder With all that the page can use. */
+const open = async (path: string, folder = path): Promise<FramedPage> => {
+    await CoreFile.writeFile(`${root}/${path}/index.html`, 'Hello');
+    const base = `${CoreFile.getBasePathInstant()}/${root}`;
+    CoreFramedPages.show(document.createElement('iframe'), {
+        url: `${base}/${path}/index.html`,
+        folder: `${base}/${folder}`,
+    });
 
     return showPage.mock.lastCall![1];
 };
@@ -35,29 +41,45 @@ const save = ({ owner = '' }: FramedPage, ...values: StoredValue[]): Promise<unk
     Promise.all(values.map((value, index) => keep({ id: String(index), owner, value })));
 
 it('keeps what a package stores for it alone, until it is removed from the device', async () => {
-    const first = await open('a');
-    const second = await open('b');
+    const first = await open('filepool/a');
+    const second = await open('filepool/b');
     await save(first, ['local', 'page', '1'], ['session', 's', 'x'], ['cookie', 'c', 'c=1'], ['local', 'old', '0']);
     await save(first, ['local', 'page', '2'], ['local', 'old', null]);
     await save(second, ['local', 'page', '9']);
 
-    expect((await (await open('a')).readValues!()).sort()).toEqual([
+    expect((await (await open('filepool/a')).readValues!()).sort()).toEqual([
         ['cookie', 'c', 'c=1'],
         ['local', 'page', '2'],
         ['session', 's', 'x'],
     ]);
 
-    await CoreFile.removeDir(`${pool}/a`);
+    frames.lastStorage = first.storage;
+    await CoreFile.removeDir(`${root}/filepool/a`);
     await CoreFilepool.storePackageStatus(CoreSites.getCurrentSiteId(), CoreConstants.DOWNLOADED, 'x', 1);
     await CoreFilepool.storePackageStatus(CoreSites.getCurrentSiteId(), CoreConstants.NOT_DOWNLOADED, 'x', 1);
-    await vi.waitFor(async () => expect(await first.readValues!()).toEqual([]));
+    await vi.waitFor(() => expect(frames.lastStorage).toBeUndefined());
+    expect(await first.readValues!()).toEqual([]);
     expect(await second.readValues!()).toEqual([['local', 'page', '9']]);
+});
+
+it('keeps contents apart that share a folder with their libraries', async () => {
+    const first = await open('h5p/contents/a', 'h5p');
+    const second = await open('h5p/contents/b', 'h5p');
+    await save(first, ['local', 'page', '1']);
+
+    expect(await second.readValues!()).toEqual([]);
+    expect(await first.readValues!()).toEqual([['local', 'page', '1']]);
+    expect(second.storage).not.toBe(first.storage);
+
+    await CoreFile.removeDir(`${root}/h5p/contents/a`);
+    CoreEvents.trigger(CoreEvents.SITE_STORAGE_DELETED, {}, CoreSites.getCurrentSiteId());
+    await vi.waitFor(async () => expect(await first.readValues!()).toEqual([]));
 });
 
 it('hands results to whoever keeps those of the program, and drops those of accounts that are gone', async () => {
     const keepResult = vi.fn(async () => undefined);
     const siteId = CoreSites.getCurrentSiteId();
-    const url = `${CoreFile.getBasePathInstant()}/${pool}/c/index.html`;
+    const url = `${CoreFile.getBasePathInstant()}/${root}/filepool/c/index.html`;
     CoreFramedPages.show(document.createElement('iframe'), { url }, { name: 'lesson', about: { attempt: 2 } });
     const { owner = '' } = showPage.mock.lastCall![1];
 

@@ -10,6 +10,7 @@ import {
 } from '@core/native/folder-frames';
 import { PAGE_VALUES_TABLE_NAME, type PageValueRow } from '@core/services/database/framed-pages';
 import { CoreFile } from '@core/services/file';
+import { getPackageFolder } from '@core/services/filepool/packages';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -69,9 +70,16 @@ export class CoreFramedPagesProvider {
     initialize(): void {
         FolderFrames.setKeeper(record => this.keepRecord(record));
         CoreEvents.on(CoreEvents.LOGOUT, ({ siteId }) => this.sessions.delete(siteId ?? ''));
-        CoreEvents.on(CoreEvents.PACKAGE_STATUS_CHANGED, ({ status, siteId }) => {
-            if (status === CoreConstants.NOT_DOWNLOADED && siteId) {
-                void this.forgetRemovedPackages(siteId).catch(() => undefined);
+        const forget = (siteId?: string): unknown =>
+            siteId && this.forgetRemovedPackages(siteId).catch(() => undefined);
+        CoreEvents.on(
+            CoreEvents.PACKAGE_STATUS_CHANGED,
+            ({ status, siteId }) => status === CoreConstants.NOT_DOWNLOADED && forget(siteId),
+        );
+        CoreEvents.on(CoreEvents.SITE_STORAGE_DELETED, ({ siteId }) => forget(siteId));
+        CoreEvents.on(CoreEvents.SITE_DELETED, ({ siteId }) => {
+            if (FolderFrames.lastStorage?.startsWith(`${siteId}/`)) {
+                FolderFrames.lastStorage = undefined;
             }
         });
     }
@@ -83,10 +91,10 @@ export class CoreFramedPagesProvider {
 
     show(
         frame: HTMLIFrameElement,
-        page: Omit<FramedPage, 'program' | 'owner' | 'readValues' | 'texts'>,
+        page: Omit<FramedPage, 'program' | 'owner' | 'readValues' | 'storage' | 'texts'>,
         program?: PageProgram,
     ): OpenFrame {
-        const [, siteId, folder] = /\/sites\/([^/]+)\/(.+)$/.exec(decodeURIComponent(page.folder ?? page.url)) ?? [];
+        const [, siteId, folder] = /\/sites\/([^/]+)\/(.+)$/.exec(decodeURIComponent(findOwnFolder(page))) ?? [];
         const owner: Owner = { siteId, folder, program: program?.name, about: program?.about };
 
         return FolderFrames.show(frame, {
@@ -96,7 +104,11 @@ export class CoreFramedPagesProvider {
                 offline: Translate.instant('core.networkerroriframemsg'),
                 close: Translate.instant('core.close'),
             },
-            ...(siteId && { owner: JSON.stringify(owner), readValues: () => this.readValues(siteId, folder) }),
+            ...(siteId && {
+                owner: JSON.stringify(owner),
+                storage: `${siteId}/${folder}`,
+                readValues: () => this.readValues(siteId, folder),
+            }),
         });
     }
 
@@ -165,13 +177,22 @@ export class CoreFramedPagesProvider {
         const rows = await database.getRecordsSql<Pick<PageValueRow, 'folder'>>(
             `SELECT DISTINCT folder FROM ${PAGE_VALUES_TABLE_NAME}`,
         );
+        const [lastSiteId, lastFolder] = FolderFrames.lastStorage?.split(/\/(.*)/) ?? [];
+        const folders = new Set([
+            ...rows.map(({ folder }) => folder),
+            ...(this.sessions.get(siteId)?.keys() ?? []),
+            ...(lastSiteId === siteId ? [lastFolder] : []),
+        ]);
 
-        for (const { folder } of rows) {
+        for (const folder of folders) {
             const path = `${CoreFile.getSiteFolder(siteId)}/${folder}`;
             const size = await CoreFile.getDirectorySize(path).catch(() => CoreFile.getFileSize(path).catch(() => 0));
             if (!size) {
                 await database.deleteRecords(PAGE_VALUES_TABLE_NAME, { folder });
                 this.sessions.get(siteId)?.delete(folder);
+                if (FolderFrames.lastStorage === `${siteId}/${folder}`) {
+                    FolderFrames.lastStorage = undefined;
+                }
             }
         }
     }
@@ -201,4 +222,9 @@ function getOrAdd<Value>(map: Map<string, Value>, key: string, make: () => Value
     map.set(key, value);
 
     return value;
+}
+
+/** Contents that share libraries lie in one folder, but what each keeps is its own. */
+function findOwnFolder({ url, folder }: Pick<FramedPage, 'url' | 'folder'>): string {
+    return getPackageFolder(url) ?? (folder ? url.slice(0, url.lastIndexOf('/')) : url);
 }

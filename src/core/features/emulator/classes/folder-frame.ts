@@ -10,7 +10,7 @@ const FAREWELL = 3000;
 const ECHO = 1000;
 
 /** Under this name the app remembers what the origin of all frames held last. */
-const LAST_FOLDER_KEY = 'frame-folder';
+export const LAST_STORAGE_KEY = 'frame-folder';
 
 /** What `frames-origin/host.js` posts. Pages of a course can post the same. */
 interface FrameMessage {
@@ -115,11 +115,14 @@ export class FolderFrame implements OpenFrame {
 
     /** Whether others have left something where these pages could find it. */
     private isOther(): boolean {
-        const folder = this.page?.folder ?? this.page?.url;
-        if (!folder || folder === localStorage.getItem(LAST_FOLDER_KEY)) {
+        const last = localStorage.getItem(LAST_STORAGE_KEY);
+        const { page } = this;
+        // Without a page there is only to empty what a package has left that was removed.
+        const storage = page ? (page.storage ?? page.folder ?? page.url) : last || 'nobody';
+        if (storage === last) {
             return false;
         }
-        localStorage.setItem(LAST_FOLDER_KEY, folder);
+        localStorage.setItem(LAST_STORAGE_KEY, storage);
 
         return true;
     }

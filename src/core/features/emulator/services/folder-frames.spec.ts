@@ -87,6 +87,10 @@ const evaluate = async (code: string): Promise<unknown> => {
     return answer;
 };
 
+/** Somebody taps on the page, as far as it can tell. */
+const tap = (): Promise<unknown> =>
+    evaluate(`Object.defineProperty(parent.navigator, 'userActivation', { value: { isActive: true } }), true`);
+
 const click = (text: string, page = 'window'): Promise<unknown> =>
     evaluate(`[...${page}.document.querySelectorAll('a')].find(a => a.textContent === '${text}')
         .dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })), true`);
@@ -136,6 +140,7 @@ it.each([
     ['Drawn', 'https://other.example/c', ''],
 ])('tells of the link "%s", which leads out', async (text, url, target) => {
     await show();
+    await tap();
     await click(text);
 
     await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([[url, target]]));
@@ -154,6 +159,7 @@ it('leaves links alone that the page handles or that stay in the folder', async 
 
 it('lets pages with frames lead each other, and be the whole window for them', async () => {
     await show();
+    await tap();
     await click('Far', 'frames[0]');
     await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([['https://other.example/d', '_parent']]));
 
@@ -169,6 +175,7 @@ it('lets pages with frames lead each other, and be the whole window for them', a
 
 it('tells of windows that the page opens outside', async () => {
     await show();
+    await tap();
 
     expect(await evaluate(`open('https://other.example/a', 'help')`)).toBeNull();
     await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([['https://other.example/a', 'help']]));
@@ -190,9 +197,15 @@ it('shows windows of the package above the page that opens them, until they clos
     await vi.waitFor(async () => expect(await evaluate('other.closed && written.closed')).toBe(true));
 });
 
-it('opens nothing before somebody taps', async () => {
-    vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(false);
+it.each([
+    { what: 'somebody has only tapped on the app', isTapped: true, isClaimed: false },
+    { what: 'a page claims a tap that the app has not noticed', isTapped: false, isClaimed: true },
+])('opens nothing when $what', async ({ isTapped, isClaimed }) => {
+    vi.spyOn(navigator.userActivation, 'isActive', 'get').mockReturnValue(isTapped);
     await show();
+    if (isClaimed) {
+        await tap();
+    }
     await click('Out');
     await evaluate(`open('https://other.example/a')`);
 
@@ -252,6 +265,12 @@ describe('storage', () => {
         await show();
         expect(await evaluate(store)).toEqual(['a', 1, 1]);
         await shown.close();
+        await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
+        expect(await evaluate(store)).toEqual([undefined, 0, 0]);
+        await shown.close();
+
+        // It was removed, and is downloaded again.
+        app.injector.get(FolderFramesMock).lastStorage = undefined;
         await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
         expect(await evaluate(store)).toEqual([undefined, 0, 0]);
     });
@@ -322,6 +341,7 @@ describe('a program', () => {
 
 it('gives files to scripts that stand still for them, and texts in old encodings', async () => {
     await CoreFile.writeFile('packages/a/data/größe #1.xml', '<a>ü</a>');
+    await CoreFile.writeFile('packages/a/data/lesson.ini', 'pages=3');
     await CoreFile.writeFile('packages/a/old.js', new Blob([new Uint8Array([0x76, 0x3d, 0x27, 0xfc, 0x27])]));
     await CoreFile.writeFile(
         'packages/a/old.html',
@@ -330,12 +350,13 @@ it('gives files to scripts that stand still for them, and texts in old encodings
     await show({ url: `${folder}/old.html` });
 
     expect(await evaluate('v')).toBe('ü');
-    expect(
-        await evaluate(`(() => {
+    const read = (path: string): Promise<unknown> =>
+        evaluate(`(() => {
             const request = new XMLHttpRequest();
-            request.open('GET', 'data/gr%C3%B6%C3%9Fe%20%231.xml', false);
+            request.open('GET', '${path}', false);
             request.send();
-            return [request.status, request.responseText, request.responseXML.documentElement.textContent];
-        })()`),
-    ).toEqual([200, '<a>ü</a>', 'ü']);
+            return [request.status, request.responseText, request.responseXML?.documentElement.textContent];
+        })()`);
+    expect(await read('data/gr%C3%B6%C3%9Fe%20%231.xml')).toEqual([200, '<a>ü</a>', 'ü']);
+    expect(await read('data/lesson.ini')).toEqual([200, 'pages=3', undefined]);
 });

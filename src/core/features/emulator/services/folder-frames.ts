@@ -1,7 +1,7 @@
 import { inject, Injectable, NgZone } from '@angular/core';
 import { CoreFileSystem } from '@core/native/file-system';
 import { CoreFolderFrames, type FramedPage, type FrameRecord, type OpenFrame } from '@core/native/folder-frames';
-import { FolderFrame } from '../classes/folder-frame';
+import { FolderFrame, LAST_STORAGE_KEY } from '../classes/folder-frame';
 import { FrameFiles } from '../classes/frame-files';
 import { FrameRecords } from '../classes/frame-records';
 
@@ -15,6 +15,14 @@ export class FolderFramesMock extends CoreFolderFrames {
     private readonly files = inject(CoreFileSystem);
     private readonly zone = inject(NgZone);
     private readonly records = new FrameRecords();
+
+    get lastStorage(): string | undefined {
+        return localStorage.getItem(LAST_STORAGE_KEY) || undefined;
+    }
+
+    set lastStorage(storage: string | undefined) {
+        localStorage.setItem(LAST_STORAGE_KEY, storage ?? '');
+    }
 
     setKeeper(keep: (record: FrameRecord) => Promise<void>): void {
         this.records.keep = keep;
