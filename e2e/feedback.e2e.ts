@@ -164,6 +164,15 @@ test('Answers that the site refuses are in their form again, with the reason, an
     await expect(hours).toHaveValue('50');
     await app.takeScreenshot('feedback-refused');
     await hours.fill('5');
+
+    // Who still reads that all is done has them back at once.
+    await app.setOffline(true);
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
+    await expect(form.getByText('Your answers are on this device.')).toBeVisible();
+    site.faults.set('mod_feedback_process_page', { errorcode: 'locked', message: 'Not now.', times: 1 });
+    await app.setOffline(false);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click({ timeout: 60_000 });
+    await expect(form.getByText('Not now.')).toBeVisible();
     await form.getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form.getByText('Your answers have been submitted.')).toBeVisible();
     expect(responses.where({ feedback: 2 })).toEqual([

@@ -461,24 +461,25 @@ describe('Work on assignments that waits', () => {
     });
 
     // The site itself has nothing to say when all is well.
-    test.each([{}, []])(
-        'A grade stays on the device when something else than the site has answered: %j',
-        async body => {
-            const { answer } = network;
-            server.functions['mod_assign_get_grades'] = () => ({
-                assignments: [],
-                warnings: [{ warningcode: ASSIGN_WARNINGS.NO_GRADES, message: 'No grades' }],
-            });
-            network.answer = request =>
-                request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body } : answer(request);
-            expect(await grade(STUDENT, 70)).toBe(false);
-            await AddonModAssignSync.waitForSync(ASSIGN);
+    test.each([
+        { what: 'A grade', given: 70, body: {} },
+        { what: 'A grade', given: 70, body: [] },
+        { what: 'A comment alone', given: -1, body: [] },
+    ])('$what stays on the device when something else than the site has answered: $body', async ({ given, body }) => {
+        const { answer } = network;
+        server.functions['mod_assign_get_grades'] = () => ({
+            assignments: [],
+            warnings: [{ warningcode: ASSIGN_WARNINGS.NO_GRADES, message: 'No grades' }],
+        });
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_submit_grading_form' ? { body } : answer(request);
+        expect(await grade(STUDENT, given)).toBe(false);
+        await AddonModAssignSync.waitForSync(ASSIGN);
 
-            network.answer = answer;
-            await sync();
-            expect(Number(grades[STUDENT].grade)).toBe(70);
-        },
-    );
+        network.answer = answer;
+        await sync();
+        expect(Number(grades[STUDENT].grade)).toBe(given);
+    });
 
     test('A grade for an earlier attempt is not looked for among those for the last ones', async () => {
         const { answer } = network;

@@ -385,7 +385,8 @@ async function checkGradeArrival(row: StoredGrade, sentAt: number, siteId: strin
     const isOfEarlier =
         row.attemptnumber !== ASSIGN_LAST_ATTEMPT && own.some(({ attemptnumber }) => attemptnumber > row.attemptnumber);
     const isOld = own.every(({ timemodified }) => timemodified < sentAt - CLOCK_TOLERANCE);
-    if (grades && row.grade >= 0 && !isOfEarlier && isOld) {
+    const isEmpty = row.grade < 0 && !getTexts(readGrade(row).plugindata);
+    if (grades && !isEmpty && !isOfEarlier && isOld) {
         throw new CoreError('The site does not have the grade.');
     }
 }

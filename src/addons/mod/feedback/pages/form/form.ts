@@ -134,6 +134,13 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             void CoreDomUtils.showErrorModal(error);
             this.leave();
         }
+
+        const observer = CoreEvents.on(
+            'refused_work_changed',
+            () => void ignoreErrors(this.reopenRefused()),
+            this.site.getId(),
+        );
+        this.destroyRef.onDestroy(() => observer.off());
     }
 
     ngOnDestroy(): void {
@@ -327,6 +334,24 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                   );
             this.logAnalytics();
         };
+    }
+
+    /** Somebody still reads that all is done, and that the site gets it later. */
+    private async reopenRefused(): Promise<void> {
+        const { currentPage, feedback, result } = this;
+        if (!feedback || !result?.offline) {
+            return;
+        }
+
+        for (let page = 0; page <= currentPage; page++) {
+            if ((await this.readRefusal(feedback.id, page)) !== undefined) {
+                this.result = undefined;
+                this.loader.choice.page = page;
+                await this.loader.load();
+
+                return;
+            }
+        }
     }
 
     private readRefusal(feedbackId: number, page: number): Promise<string | undefined> {
