@@ -69,6 +69,13 @@ test('Who can’t go back in a quiz goes on when the next page has failed', asyn
     await player.getByRole('button', { name: 'Next' }).click();
     await expect(player.getByText('Question 3', { exact: true })).toBeVisible();
     expect(getAttempts(site, WIND)).toEqual([['inprogress', '1', expect.any(String)]]);
+
+    // The same learner has gone on with it elsewhere.
+    await player.getByRole('textbox').fill('eye');
+    site.rows(attempts).first({ quiz: WIND })!.currentpage = 3;
+    await player.getByRole('button', { name: 'Next' }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(player.getByText('Question 4', { exact: true })).toBeVisible();
 });
 
 test('A phone that is a month ahead leaves all the time for an exam, and what the site did without a word is seen', async ({

@@ -1,4 +1,9 @@
-import { QUIZ_ACCESS_RULES, QUIZ_PASSWORD_ERROR, QUIZ_PASSWORD_FIELD } from '../../../src/core/site-protocol/quiz';
+import {
+    QUIZ_ACCESS_RULES,
+    QUIZ_PAGE_LEFT_ERROR,
+    QUIZ_PASSWORD_ERROR,
+    QUIZ_PASSWORD_FIELD,
+} from '../../../src/core/site-protocol/quiz';
 import type { Quiz } from '../../content/activities/quiz';
 import type { User } from '../../content/people';
 import type { Site } from '../../site';
@@ -98,7 +103,7 @@ export function requireOpen(attempt: Attempt): void {
 /** Quizzes that go only forwards show no page again that was left. */
 export function requireReachable({ navmethod }: QuizWithDefaults, { currentpage }: Attempt, page: number): void {
     if (navmethod === 'sequential' && page < currentpage) {
-        throw refusal('outofsequenceaccess', 'Out of sequence access.');
+        throw refusal(QUIZ_PAGE_LEFT_ERROR, 'Out of sequence access.');
     }
 }
 

@@ -56,6 +56,9 @@ export const QUIZ_PASSWORD_FIELD = 'quizpassword';
 /** The error code for a password that is wrong or missing, also in the middle of an attempt. */
 export const QUIZ_PASSWORD_ERROR = 'passworderror';
 
+/** The error code for a page that was left for good, perhaps on another device, in a quiz without a way back. */
+export const QUIZ_PAGE_LEFT_ERROR = 'outofsequenceaccess';
+
 /** Ends a page in the "layout" of an attempt, between the slots of its questions. */
 export const QUIZ_PAGE_BREAK = '0';
 

@@ -187,6 +187,7 @@ describe('Answers that wait for the site', () => {
         exam = new Exam();
         quiz.navmethod = QUIZ_NAVIGATION_METHODS.FREE;
         connect();
+        await AddonModQuiz.invalidateQuizData(quiz.course);
         await Promise.all(
             [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!, { name: 'sync' }, { name: REFUSED_WORK_TABLE }].map(
                 ({ name }) => db.deleteRecords(name),
@@ -322,6 +323,16 @@ describe('Answers that wait for the site', () => {
             expect(await getRefused()).toEqual([['<p>cirrus</p><p>stratus</p>', expect.stringContaining('is over')]]);
         });
 
+        test('when their page was left for good on another device', async () => {
+            quiz.navmethod = QUIZ_NAVIGATION_METHODS.SEQUENTIAL;
+            const { attempt } = exam;
+            exam.page = 1;
+            await expect(AddonModQuiz.processAttempt(quiz, attempt, write({ 1: 'cirrus' }), {})).rejects.toThrow();
+            await sync();
+
+            expect(await getRefused()).toEqual([['<p>cirrus</p>', expect.stringContaining('have changed')]]);
+        });
+
         test('when the site refuses them for their content', async () => {
             await saveOffline(write({ 1: 'cirrus' }));
             vi.spyOn(exam, 'take').mockReturnValue(refuse('toolong'));
@@ -374,7 +385,6 @@ describe('Answers that wait for the site', () => {
 
     test('A quiz without a way back is sent in the middle and at the end, also when the first time fails half-way', async () => {
         quiz.navmethod = QUIZ_NAVIGATION_METHODS.SEQUENTIAL;
-        await AddonModQuiz.invalidateQuizData(quiz.course);
         server.functions['mod_quiz_view_attempt'] = ({ page }) => {
             exam.page = Number(page);
 

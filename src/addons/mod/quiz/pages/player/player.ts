@@ -26,7 +26,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import { QUIZ_ATTEMPT_STATES, QUIZ_PASSWORD_ERROR } from '@core/site-protocol/quiz';
+import { QUIZ_ATTEMPT_STATES, QUIZ_PAGE_LEFT_ERROR, QUIZ_PASSWORD_ERROR } from '@core/site-protocol/quiz';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
@@ -670,14 +670,17 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         }
     }
 
-    /** Where the teacher has set a password since, the learner is asked for it, and goes on at the same page. */
+    /**
+     * Where the teacher has set a password since, the learner is asked for it, and goes on at the same page. Who has left a page
+     * for good on another device goes on where they are there.
+     */
     private async tellFailure(error: unknown, defaultText: string): Promise<void> {
-        const { errorcode } = (error ?? {}) as { errorcode?: string };
-        const isPasswordMissing = errorcode === QUIZ_PASSWORD_ERROR && !this.played.offline;
-        if (isPasswordMissing) {
+        const { errorcode = '' } = (error ?? {}) as { errorcode?: string };
+        const canGoOn = [QUIZ_PASSWORD_ERROR, QUIZ_PAGE_LEFT_ERROR].includes(errorcode) && !this.played.offline;
+        if (canGoOn) {
             await this.keepAnswers();
         }
-        if (!isPasswordMissing || this.played.isClosed || !this.autoSave.isKept) {
+        if (!canGoOn || this.played.isClosed || !this.autoSave.isKept) {
             void CoreDomUtils.showErrorModalDefault(error, defaultText, true);
 
             return;

@@ -7,7 +7,12 @@ import { CoreQuestionDelegate } from '@core/features/question/services/question-
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
-import { QUIZ_ATTEMPT_STATES, QUIZ_PAGE_BREAK, QUIZ_PASSWORD_ERROR } from '@core/site-protocol/quiz';
+import {
+    QUIZ_ATTEMPT_STATES,
+    QUIZ_PAGE_BREAK,
+    QUIZ_PAGE_LEFT_ERROR,
+    QUIZ_PASSWORD_ERROR,
+} from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { arrayToObject } from '@core/utils/lists';
@@ -22,7 +27,7 @@ import type { QuizAttempt, QuizPreflightData, QuizRecord, QuizSyncOutcome } from
 import { isOnSite, validateQuestions } from './validate';
 
 /** The next try finds the attempt as it is then. */
-const PASSING_REFUSALS = [QUESTION_OUT_OF_SEQUENCE, 'attemptalreadyclosed', 'outofsequenceaccess', QUIZ_PASSWORD_ERROR];
+const PASSING_REFUSALS = [QUESTION_OUT_OF_SEQUENCE, 'attemptalreadyclosed', QUIZ_PAGE_LEFT_ERROR, QUIZ_PASSWORD_ERROR];
 
 /** What waits of one attempt. */
 export interface WaitingAnswers {

@@ -1,9 +1,11 @@
+import type { CoreWSError } from '@core/classes/errors/wserror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { QUESTION_TYPES } from '@core/site-protocol/question';
+import { QUIZ_PAGE_LEFT_ERROR } from '@core/site-protocol/quiz';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { arrayToObject } from '@core/utils/lists';
@@ -94,7 +96,16 @@ export async function sendAnswers(
         await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, answers, siteId));
     }
 
-    await send();
+    try {
+        await send();
+    } catch (error) {
+        if ((error as Partial<CoreWSError>).errorcode === QUIZ_PAGE_LEFT_ERROR) {
+            // Nobody can see there any more that the site doesn't have them.
+            await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
+        }
+
+        throw error;
+    }
 
     if (isStep) {
         await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
