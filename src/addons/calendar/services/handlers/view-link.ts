@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CALENDAR_FEATURE, CALENDAR_VIEWS } from '@core/site-protocol/calendar';
 import { dayjs } from '@core/utils/dates';
@@ -18,7 +19,7 @@ export class AddonCalendarViewLinkHandlerService extends CoreContentLinksHandler
         _url: string,
         { view = 'month', time, course }: Record<string, string>,
     ): ContentLinkAction[] {
-        const date = dayjs(Number(time) ? Number(time) * 1000 : undefined);
+        const date = dayjs(Number(time) ? Number(time) * 1000 : CoreTimeUtils.now());
         const params = { courseId: Number(course) || undefined, year: date.year(), month: date.month() + 1 };
 
         return [

@@ -291,12 +291,15 @@ describe('Somebody who plays a lesson', () => {
         expect((await (await begin()).readPage(CHOICE)).page?.id).toBe(CHOICE);
     });
 
-    test('begins no other attempt with an answer after this one was finished elsewhere', async () => {
+    test.each([
+        { minutes: 5, what: 'a pause' },
+        { minutes: -55, what: 'one in which the clock was put back' },
+    ])('begins no other attempt with an answer after this one was finished elsewhere: $what', async ({ minutes }) => {
         const played = await begin();
         const page = await played.readPage(CHOICE);
         river.finished++;
         const now = Date.now();
-        vi.spyOn(Date, 'now').mockReturnValue(now + 5 * 60_000);
+        vi.spyOn(Date, 'now').mockReturnValue(now + minutes * 60_000);
 
         await expect(played.process(page, RIGHT)).rejects.toThrow('finished on another device');
         await played.finish();

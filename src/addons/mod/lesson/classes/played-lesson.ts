@@ -228,7 +228,7 @@ export class PlayedLesson extends CoreAttemptSession {
             return AddonModLesson.processPageOnline(lesson.id, page.id, fields, { password, siteId, review: true });
         }
 
-        if (!this.offline && Date.now() - this.lookedAt > PAUSE) {
+        if (!this.offline && Math.abs(Date.now() - this.lookedAt) > PAUSE) {
             // The site would take the answer for the first one of another attempt. Whoever sends it reads this.
             await ignoreErrors(this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options)));
         }

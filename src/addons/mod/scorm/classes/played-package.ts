@@ -248,7 +248,7 @@ export class PlayedPackage {
     private async sendKept(): Promise<void> {
         const { attempt, row, scorm, siteId } = this;
         const newer =
-            row && Date.now() - this.knownAt > PAUSE
+            row && Math.abs(Date.now() - this.knownAt) > PAUSE
                 ? await ignoreErrors(AddonModScormSync.findNewer(scorm.id, attempt, siteId))
                 : undefined;
 

@@ -260,6 +260,24 @@ describe('courses', () => {
         expect(heard[0]).toMatchObject({ courseId: COURSE_ID, cmId: 1, sectionId: 5, timeaccess: 100 });
     });
 
+    test('What was opened last is so by the time of the site, after a month ahead as well', async () => {
+        const { clock } = CoreSites.getRequiredCurrentSite();
+        const start = Date.now();
+        const course = COURSE_ID + 2;
+        const open = async (cmId: number, siteTime: number, deviceTime: number): Promise<void> => {
+            vi.spyOn(Date, 'now').mockReturnValue(deviceTime);
+            clock.hear(siteTime, deviceTime);
+            await CoreCourse.storeModuleViewed(course, cmId);
+        };
+
+        await open(1, start, start + 30 * 86_400_000);
+        await open(2, start + 60_000, start + 60_000);
+        vi.restoreAllMocks();
+        clock.hear(Date.now(), Date.now());
+
+        expect((await CoreCourse.getViewedModules(course)).map(({ cmId }) => cmId)).toEqual([2, 1]);
+    });
+
     test('A course download that fails brings back the status and the time of the one before', async () => {
         const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
         const clock = vi.spyOn(CoreSites.getRequiredCurrentSite().clock, 'now');

@@ -32,7 +32,7 @@ export class CoreSearchHistoryProvider {
                     VALUES (?, ?, 1, ?)
                     ON CONFLICT (searcharea, searchedtext)
                     DO UPDATE SET lastused = excluded.lastused, times = times + 1`,
-                [searchArea, Date.now(), text],
+                [searchArea, site.clock.now(), text],
             ],
             [
                 `DELETE FROM ${SEARCH_HISTORY_TABLE_NAME} WHERE searcharea = ? AND rowid NOT IN (

@@ -26,7 +26,8 @@ export class ViewedModules {
         options: { timeaccess?: number; sectionId?: number; siteId?: string } = {},
     ): Promise<void> {
         const site = await CoreSites.getSite(options.siteId);
-        const row = { courseId, cmId, sectionId: options.sectionId, timeaccess: options.timeaccess ?? Date.now() };
+        const { sectionId, timeaccess = site.clock.now() } = options;
+        const row = { courseId, cmId, sectionId, timeaccess };
 
         await this.tables[site.getId()].insert(row);
         CoreEvents.trigger(CoreEvents.COURSE_MODULE_VIEWED, row, site.getId());
