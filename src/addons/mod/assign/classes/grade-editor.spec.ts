@@ -1,5 +1,7 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreCourse } from '@core/features/course/services/course';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
@@ -16,7 +18,7 @@ import { AssignGradeForm } from './grade-form';
 import { AssignGradeEditor, type GradedSubmission } from './grade-editor';
 
 describe('AssignGradeEditor', () => {
-    const { signIn } = useAccounts();
+    const { signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
 
     afterEach(() => vi.restoreAllMocks());
 
@@ -116,6 +118,33 @@ describe('AssignGradeEditor', () => {
             onlinegradeddate: 900,
         });
         editor.destroy();
+    });
+
+    test('What was half typed for a hidden student is nobody else’s once names are shown', async () => {
+        await signIn();
+        vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
+        const open = async (isHidden: boolean) => {
+            const restored = vi.fn(async () => undefined);
+            const submission: Partial<GradedSubmission> = {
+                ...{ isGrading: true, moduleId: 3, submitId: 5, assign: { id: 1 } as AssignRecord },
+                ...{ isHidden: () => isHidden, showGrade: restored },
+            };
+            const editor = new AssignGradeEditor(submission as GradedSubmission);
+            (await editor.read())?.();
+
+            return { editor, restored };
+        };
+
+        const { editor } = await open(true);
+        editor.form!.grade = '7';
+        editor.destroy();
+
+        const [named, hidden] = [await open(false), await open(true)];
+        await vi.waitFor(() => expect(hidden.restored).toHaveBeenCalled());
+        expect(hidden.editor.form!.grade).toBe('7');
+        expect(named.editor.form!.grade).toBe('');
+        named.editor.destroy();
+        hidden.editor.destroy();
     });
 
     test('A grade that the student may not know yet is in the form, or a new state would take it away', async () => {

@@ -337,12 +337,14 @@ export class AssignGradeEditor {
 
     /** What was typed comes back also when the app was closed meanwhile. */
     private async restoreDraft(form: AssignGradeForm): Promise<void> {
-        const { moduleId, submitId, userSubmission } = this.submission;
-        const attempt = userSubmission?.attemptnumber;
+        const { assign, moduleId, submitId, userSubmission } = this.submission;
+        const attempt = userSubmission?.attemptnumber || undefined;
+        // Once names are shown, somebody else may have the number of a student who was hidden.
+        const isHidden = (assign && this.submission.isHidden(assign)) || undefined;
 
         this.draft?.destroy();
         const draft = new EditorDraft(
-            ['module', moduleId, `grade_${submitId}`, attempt ? { attempt } : undefined],
+            ['module', moduleId, `grade_${submitId}`, { attempt, isHidden }],
             this.siteId,
             () => (this.form ?? form).serialize(),
             () => undefined,

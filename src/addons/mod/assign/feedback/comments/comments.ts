@@ -32,9 +32,13 @@ export class AddonModAssignFeedbackCommentsComponent
     protected text = '';
     protected loaded = false;
 
+    /** Once names are shown, somebody else may have the number of a student who was hidden. */
+    protected isHidden?: boolean;
+
     async ngOnInit(): Promise<void> {
         const { assign, userId, plugin } = this;
         const handler = AddonModAssignFeedbackCommentsHandler;
+        this.isHidden = AddonModAssign.isBlindMarking(assign) || undefined;
         const draft = this.edit ? handler.getDraft(assign.id, userId) : undefined;
         const text = this.edit
             ? (draft?.text ?? (await handler.getStartingText(assign.id, userId, await this.readWritten())))
