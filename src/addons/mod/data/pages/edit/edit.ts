@@ -138,7 +138,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         this.draft?.save();
-        this.clearFiles();
     }
 
     async canLeave(): Promise<boolean> {
@@ -149,6 +148,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(this.describeDraft());
         }
+        CoreFileUploader.clearTmpFiles(Object.values(this.form).flatMap(({ files }) => files));
 
         return true;
     }
@@ -400,10 +400,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         }));
 
         return JSON.stringify([forms, this.isNew && this.groupId]);
-    }
-
-    private clearFiles(): void {
-        CoreFileUploader.clearTmpFiles(Object.values(this.form).flatMap(({ files }) => files));
     }
 
     private logView(): void {

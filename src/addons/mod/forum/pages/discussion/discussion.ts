@@ -184,7 +184,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         this.subscription?.unsubscribe();
         this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
-        this.closeForm();
+        this.release?.();
     }
 
     async canLeave(): Promise<boolean> {

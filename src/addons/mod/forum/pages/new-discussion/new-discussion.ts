@@ -165,7 +165,6 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     ngOnDestroy(): void {
         this.isLeaving = true;
-        CoreFileUploader.clearTmpFiles(this.draft.files);
         this.listener?.off();
         this.discussions?.destroy();
         this.release();
@@ -178,6 +177,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             }
             this.formComponent?.forget();
         }
+        CoreFileUploader.clearTmpFiles(this.draft.files);
 
         return true;
     }

@@ -1,11 +1,16 @@
 import { Component, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { CoreFile } from '@core/services/file';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModGlossaryModule } from '../../glossary.feature';
+import { AddonModGlossaryProvider } from '../../services/glossary';
 import { AddonModGlossaryOffline } from '../../services/glossary-offline';
 import { AddonModGlossarySync, GLOSSARY_ENTRIES } from '../../services/glossary-sync';
 import { AddonModGlossaryEditPage } from './edit';
@@ -102,6 +107,26 @@ describe('The form of a word', () => {
         await page.instance['save']();
         expect(sent).toEqual(['add Bog', 'update 50 Moor']);
         page.destroy();
+    });
+
+    test('has its files again after the account was left, as long as nobody gave it up', async () => {
+        await signIn();
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70');
+        const open = async () => {
+            const page = app.injector.get(NgZone).run(() => render(app, AddonModGlossaryEditPage));
+            await vi.waitFor(() => expect(page.instance.data.attachments).toHaveLength(1));
+
+            return page;
+        };
+        const folder = getDraftFolder(`${AddonModGlossaryProvider.COMPONENT}/70/glossary_definition_new`);
+        await CoreFile.writeFile(`${folder}/mist.txt`, 'grey');
+
+        (await open()).destroy();
+        const page = await open();
+        vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockResolvedValueOnce(undefined as never);
+        await page.instance.canLeave();
+        page.destroy();
+        await vi.waitFor(async () => expect(await CoreFileUploader.getStoredFiles(folder)).toEqual([]));
     });
 
     test('holds back what it shows where the site lets nobody change words', async () => {

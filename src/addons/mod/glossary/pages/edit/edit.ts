@@ -133,7 +133,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     ngOnDestroy(): void {
         this.draft?.save();
-        CoreFileUploader.clearTmpFiles(this.data.attachments);
     }
 
     async canLeave(): Promise<boolean> {
@@ -144,6 +143,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(this.describeDraft());
         }
+        CoreFileUploader.clearTmpFiles(this.data.attachments);
 
         return true;
     }

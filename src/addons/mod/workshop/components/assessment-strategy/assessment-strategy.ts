@@ -126,7 +126,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     }
 
     ngOnDestroy(): void {
-        CoreFileUploader.clearTmpFiles(this.files);
         this.draft?.close();
     }
 
@@ -145,6 +144,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     /** The user leaves the form as it is. */
     giveUp(): void {
         this.draft?.giveUp();
+        CoreFileUploader.clearTmpFiles(this.files);
     }
 
     protected isLocal(file: FileItem): file is FileEntry {
@@ -204,6 +204,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             );
 
             draft.drop();
+            CoreFileUploader.clearTmpFiles(this.files);
             void CoreDomUtils.showSaved(isOnSite);
             this.saved.emit();
         }, 'core.sending');

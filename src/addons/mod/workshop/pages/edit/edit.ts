@@ -127,7 +127,6 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
     ngOnDestroy(): void {
         this.observer?.off();
-        CoreFileUploader.clearTmpFiles(this.attachments);
         this.draft?.close();
     }
 
@@ -136,6 +135,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             this.draft?.giveUp();
         }
+        CoreFileUploader.clearTmpFiles(this.attachments);
 
         return true;
     }
