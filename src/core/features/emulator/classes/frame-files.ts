@@ -53,13 +53,16 @@ export class FrameFiles {
     async findTexts(): Promise<Map<string, File>> {
         const files = new Map<string, File>();
         const search = async (folder: DirectoryEntry, path: string): Promise<void> => {
-            for (const entry of await folder.readEntries()) {
-                if (entry.isDirectory) {
-                    await search(entry, `${path}${entry.name}/`);
-                } else if (!MEDIA.test(entry.name)) {
-                    files.set(path + entry.name, await entry.file());
-                }
-            }
+            // One after the other takes several times as long.
+            await Promise.all(
+                (await folder.readEntries()).map(async entry => {
+                    if (entry.isDirectory) {
+                        await search(entry, `${path}${entry.name}/`);
+                    } else if (!MEDIA.test(entry.name)) {
+                        files.set(path + entry.name, await entry.file());
+                    }
+                }),
+            );
         };
 
         if (this.folder) {
