@@ -101,8 +101,11 @@ export interface OpenFrame {
 export abstract class CoreFolderFrames {
     abstract show(frame: HTMLIFrameElement, page: FramedPage): OpenFrame;
 
-    /** The `storage` of the pages that have left something in the browser. Without it, that is emptied before the next pages. */
-    abstract lastStorage: string | undefined;
+    /** The `storage` of the pages that have left something in the browser. */
+    abstract readonly lastStorage: string | undefined;
+
+    /** Removes what they have left. */
+    abstract emptyStorage(): Promise<void>;
 
     /** Names who keeps all that pages save. What he rejects comes again with a later frame. */
     abstract setKeeper(keep: (record: FrameRecord) => Promise<void>): void;

@@ -9,14 +9,15 @@ import { useAccounts } from '../../testing/unit/account';
 import { openFiles } from '../../testing/unit/files';
 
 const showPage = vi.fn<CoreFolderFrames['show']>();
+const emptyStorage = vi.fn(async (): Promise<void> => void (frames.lastStorage = ''));
 let keep: (record: FrameRecord) => Promise<void>;
-let frames: Pick<CoreFolderFrames, 'show' | 'setKeeper'> & { lastStorage?: string };
-const accounts = useAccounts([
-    {
-        provide: CoreFolderFrames,
-        useValue: (frames = { show: showPage, setKeeper: (keeper: typeof keep) => (keep = keeper) }),
-    },
-]);
+const frames = {
+    lastStorage: '',
+    show: showPage,
+    emptyStorage,
+    setKeeper: (keeper: typeof keep) => (keep = keeper),
+};
+const accounts = useAccounts([{ provide: CoreFolderFrames, useValue: frames }]);
 let root: string;
 
 beforeAll(async () => {
@@ -53,11 +54,11 @@ it('keeps what a package stores for it alone, until it is removed from the devic
         ['session', 's', 'x'],
     ]);
 
-    frames.lastStorage = first.storage;
+    frames.lastStorage = first.storage!;
     await CoreFile.removeDir(`${root}/filepool/a`);
     await CoreFilepool.storePackageStatus(CoreSites.getCurrentSiteId(), CoreConstants.DOWNLOADED, 'x', 1);
     await CoreFilepool.storePackageStatus(CoreSites.getCurrentSiteId(), CoreConstants.NOT_DOWNLOADED, 'x', 1);
-    await vi.waitFor(() => expect(frames.lastStorage).toBeUndefined());
+    await vi.waitFor(() => expect(emptyStorage).toHaveBeenCalledOnce());
     expect(await first.readValues!()).toEqual([]);
     expect(await second.readValues!()).toEqual([['local', 'page', '9']]);
 });
@@ -74,6 +75,10 @@ it('keeps contents apart that share a folder with their libraries', async () => 
     await CoreFile.removeDir(`${root}/h5p/contents/a`);
     CoreEvents.trigger(CoreEvents.SITE_STORAGE_DELETED, {}, CoreSites.getCurrentSiteId());
     await vi.waitFor(async () => expect(await first.readValues!()).toEqual([]));
+
+    frames.lastStorage = second.storage!;
+    CoreEvents.trigger(CoreEvents.SITE_DELETED, CoreSites.getRequiredCurrentSite(), CoreSites.getCurrentSiteId());
+    expect(emptyStorage).toHaveBeenCalledTimes(2);
 });
 
 it('hands results to whoever keeps those of the program, and drops those of accounts that are gone', async () => {

@@ -79,7 +79,7 @@ export class CoreFramedPagesProvider {
         CoreEvents.on(CoreEvents.SITE_STORAGE_DELETED, ({ siteId }) => forget(siteId));
         CoreEvents.on(CoreEvents.SITE_DELETED, ({ siteId }) => {
             if (FolderFrames.lastStorage?.startsWith(`${siteId}/`)) {
-                FolderFrames.lastStorage = undefined;
+                void FolderFrames.emptyStorage().catch(() => undefined);
             }
         });
     }
@@ -191,7 +191,7 @@ export class CoreFramedPagesProvider {
                 await database.deleteRecords(PAGE_VALUES_TABLE_NAME, { folder });
                 this.sessions.get(siteId)?.delete(folder);
                 if (FolderFrames.lastStorage === `${siteId}/${folder}`) {
-                    FolderFrames.lastStorage = undefined;
+                    await FolderFrames.emptyStorage();
                 }
             }
         }

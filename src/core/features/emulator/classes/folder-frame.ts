@@ -117,8 +117,7 @@ export class FolderFrame implements OpenFrame {
     private isOther(): boolean {
         const last = localStorage.getItem(LAST_STORAGE_KEY);
         const { page } = this;
-        // Without a page there is only to empty what a package has left that was removed.
-        const storage = page ? (page.storage ?? page.folder ?? page.url) : last || 'nobody';
+        const storage = page ? (page.storage ?? page.folder ?? page.url) : (last ?? 'nobody');
         if (storage === last) {
             return false;
         }

@@ -1,3 +1,4 @@
+import { runInInjectionContext } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import type { FramedPage, FrameRecord, OpenFrame } from '@core/native/folder-frames';
 import { CoreFile } from '@core/services/file';
@@ -267,12 +268,28 @@ describe('storage', () => {
         await shown.close();
         await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
         expect(await evaluate(store)).toEqual([undefined, 0, 0]);
-        await shown.close();
+    });
 
-        // It was removed, and is downloaded again.
-        app.injector.get(FolderFramesMock).lastStorage = undefined;
-        await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
-        expect(await evaluate(store)).toEqual([undefined, 0, 0]);
+    it('keeps nothing of a package that was removed, and hears nothing more of it', async () => {
+        const frames = app.injector.get(FolderFramesMock);
+        const store = `document.body.appendChild(document.createElement('iframe')).contentWindow.localStorage.secret`;
+        await show();
+        await evaluate(`${store} = 'a', addEventListener('pagehide', () => (localStorage.page = 'last')), 0`);
+        frame.remove();
+        await shown.close();
+        expect(getValues()).toEqual([['local', 'page', 'last']]);
+
+        await frames.emptyStorage();
+        keep.mockClear();
+        // The app starts anew.
+        const nextFrames = runInInjectionContext(app.injector, () => new FolderFramesMock());
+        nextFrames.setKeeper(keep);
+        await nextFrames.prepare();
+        expect(keep).not.toHaveBeenCalled();
+
+        document.body.append(frame);
+        await show();
+        expect(await evaluate(store)).toBeUndefined();
     });
 });
 

@@ -17,11 +17,7 @@ export class FolderFramesMock extends CoreFolderFrames {
     private readonly records = new FrameRecords();
 
     get lastStorage(): string | undefined {
-        return localStorage.getItem(LAST_STORAGE_KEY) || undefined;
-    }
-
-    set lastStorage(storage: string | undefined) {
-        localStorage.setItem(LAST_STORAGE_KEY, storage ?? '');
+        return localStorage.getItem(LAST_STORAGE_KEY) ?? undefined;
     }
 
     setKeeper(keep: (record: FrameRecord) => Promise<void>): void {
@@ -53,6 +49,12 @@ export class FolderFramesMock extends CoreFolderFrames {
                     new FrameFiles(this.files, page.url, page.folder),
                 ),
         );
+    }
+
+    async emptyStorage(): Promise<void> {
+        localStorage.removeItem(LAST_STORAGE_KEY);
+        // What pages saved when they were left may still stand in their journal, and would come back with the next start.
+        await this.prepare();
     }
 
     /** Has the browser keep what frames need without a connection, and collects what was saved while the app ended. */
