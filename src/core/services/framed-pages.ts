@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { CoreConstants } from '@core/constants';
+import type { FileSystemEntry } from '@core/native/file-system';
 import {
     FolderFrames,
     type FramedPage,
@@ -15,6 +16,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 
 /** What answers the calls of a package's pages, such as those of a lesson that tells how far its learner got. */
@@ -186,8 +188,10 @@ export class CoreFramedPagesProvider {
 
         for (const folder of folders) {
             const path = `${CoreFile.getSiteFolder(siteId)}/${folder}`;
-            const size = await CoreFile.getDirectorySize(path).catch(() => CoreFile.getFileSize(path).catch(() => 0));
-            if (!size) {
+            const entry = await ignoreErrors<FileSystemEntry>(
+                CoreFile.getDir(path).catch(() => CoreFile.getFile(path)),
+            );
+            if (!entry || !(await hasFiles(entry))) {
                 await database.deleteRecords(PAGE_VALUES_TABLE_NAME, { folder });
                 this.sessions.get(siteId)?.delete(folder);
                 if (FolderFrames.lastStorage === `${siteId}/${folder}`) {
@@ -227,4 +231,19 @@ function getOrAdd<Value>(map: Map<string, Value>, key: string, make: () => Value
 /** Contents that share libraries lie in one folder, but what each keeps is its own. */
 function findOwnFolder({ url, folder }: Pick<FramedPage, 'url' | 'folder'>): string {
     return getPackageFolder(url) ?? (folder ? url.slice(0, url.lastIndexOf('/')) : url);
+}
+
+/** Folders may outlive their files. A package can have thousands: its size would take long. */
+async function hasFiles(entry: FileSystemEntry): Promise<boolean> {
+    if (entry.isFile) {
+        return true;
+    }
+
+    for (const child of await entry.readEntries()) {
+        if (await hasFiles(child)) {
+            return true;
+        }
+    }
+
+    return false;
 }
