@@ -323,6 +323,14 @@ describe('Answers that wait for the site', () => {
             expect(await getRefused()).toEqual([['<p>cirrus</p><p>stratus</p>', expect.stringContaining('is over')]]);
         });
 
+        test('when the time was up before they came', async () => {
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
+            exam.state = QUIZ_ATTEMPT_STATES.OVERDUE;
+            await sync();
+
+            expect(await getRefused()).toEqual([['<p>cirrus</p>', 'The time is up.']]);
+        });
+
         test('when their page was left for good on another device', async () => {
             quiz.navmethod = QUIZ_NAVIGATION_METHODS.SEQUENTIAL;
             const { attempt } = exam;

@@ -139,7 +139,7 @@ export async function sendAttempt(
     const isTimeUp = wish === TYPED_ANSWERS_FINISH.TIME_UP;
     // The site knows whether the time is up: a teacher may have given more since. Then the user can look at the answers again.
     const finish = isOverdue ? wish !== TYPED_ANSWERS_FINISH.NO : wish === TYPED_ANSWERS_FINISH.BY_USER && !isRefused;
-    const reason = Translate.instant('addon.mod_quiz.warningdatadiscarded');
+    const reason = Translate.instant(`addon.mod_quiz.${isOverdue ? 'timeup' : 'warningdatadiscarded'}`);
     let state = attempt.state;
 
     try {
