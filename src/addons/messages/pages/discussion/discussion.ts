@@ -451,15 +451,9 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     private scrollFunction(view: HTMLElement): void {
-        if (
-            view.scrollTop < view.clientHeight * SCREENS_AHEAD &&
-            this.discussion.canLoadMore &&
-            !this.loader.hasMoreFailed
-        ) {
-            NgZone.run(() => void this.loadPrevious());
-        }
-        if (this.gap && !this.hasGapFailed && isNear(this.gap.nativeElement, view)) {
-            NgZone.run(() => void this.loadMissing());
+        // Each way into the zone looks at all messages again.
+        if (!this.isLoadingMore) {
+            this.loadNear(view);
         }
         if (!this.newMessages) {
             return;
@@ -471,6 +465,19 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             : this.getNewRows().filter(row => row.getBoundingClientRect().bottom > end).length;
         if (below < this.newMessages) {
             NgZone.run(() => (this.newMessages = below));
+        }
+    }
+
+    private loadNear(view: HTMLElement): void {
+        if (
+            view.scrollTop < view.clientHeight * SCREENS_AHEAD &&
+            this.discussion.canLoadMore &&
+            !this.loader.hasMoreFailed
+        ) {
+            NgZone.run(() => void this.loadPrevious());
+        }
+        if (this.gap && !this.hasGapFailed && isNear(this.gap.nativeElement, view)) {
+            NgZone.run(() => void this.loadMissing());
         }
     }
 
