@@ -1,5 +1,6 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
@@ -7,6 +8,8 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
+import { render } from '../../../../testing/unit/render';
+import { AddonModLtiIndexComponent } from '../components/index/index';
 import { AddonModLti } from './lti';
 import { AddonModLtiHelper } from './lti-helper';
 
@@ -68,6 +71,17 @@ describe('the way to an external tool', () => {
         expect(alert.mock.lastCall?.[0]).toBeInstanceOf(CoreCanceledError);
         expect(logView).not.toHaveBeenCalled();
         expect(open).not.toHaveBeenCalled();
+    });
+
+    test('is not taken by whoever only reads about the tool', async () => {
+        const logView = vi.spyOn(AddonModLti.instance, 'logView').mockReset().mockResolvedValue();
+        const finish = vi.spyOn(CoreCourse.instance, 'storeModuleViewed').mockResolvedValue();
+        const module = { id: 50, instance: 5, name: 'Tool', modname: 'lti' } as CourseModuleRecord;
+
+        const screen = render(app, AddonModLtiIndexComponent, { module, courseId: 7 });
+        await vi.waitFor(() => expect(finish).toHaveBeenCalled());
+        expect(logView).not.toHaveBeenCalled();
+        screen.destroy();
     });
 
     test('leads to nothing but web pages', async () => {

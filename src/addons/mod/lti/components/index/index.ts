@@ -38,4 +38,8 @@ export class AddonModLtiIndexComponent extends CoreCourseModuleMainResourceCompo
             }
         };
     }
+
+    protected override async logActivity(): Promise<void> {
+        // The site is told when the tool opens. Whoever is back may have completed it there.
+    }
 }
