@@ -87,8 +87,12 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
         return surveydone ? undefined : this.getQuestions(id, options);
     }
 
+    invalidateQuestions(surveyId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getCacheKey('questions', surveyId), siteId);
+    }
+
     protected override invalidateDetails({ id }: SurveyRecord, siteId: string): Promise<unknown> {
-        return this.invalidate(this.getCacheKey('questions', id), siteId);
+        return this.invalidateQuestions(id, siteId);
     }
 }
 

@@ -1,3 +1,8 @@
+import type { SurveyAnswer } from '@addons/mod/survey/services/survey';
+import type { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/classes/activity-answers-sync';
+import { getAnswerSyncId } from '@core/features/course/classes/activity-answers';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreSites } from '@core/services/sites';
 import { CoreSitePlugins } from './siteplugins';
 
 /**
@@ -56,8 +61,31 @@ export const ADDON_LIBRARIES = {
     }),
     AddonModChoiceOffline: lazy(
         async () => (await import('@addons/mod/choice/services/choice-offline')).AddonModChoiceOffline,
+        {
+            saveResponse: (
+                answers,
+                choiceid: number,
+                name: string,
+                courseid: number,
+                responses: number[],
+                deleting: boolean,
+                siteId?: string,
+            ) =>
+                answers.store(
+                    { choiceid, name, courseid, responses: JSON.stringify(responses), deleting: Number(deleting) },
+                    siteId,
+                ),
+            getResponse: async (answers, choiceid: number, siteId?: string) => {
+                const row = await answers.find({ choiceid }, siteId);
+
+                return row && { ...row, responses: JSON.parse(row.responses) as number[], deleting: !!row.deleting };
+            },
+        },
     ),
-    AddonModChoiceSync: lazy(async () => (await import('@addons/mod/choice/services/choice-sync')).AddonModChoiceSync),
+    AddonModChoiceSync: lazy(async () => (await import('@addons/mod/choice/services/choice-sync')).AddonModChoiceSync, {
+        getSyncId: (_, choiceId: number, userId: number) => getAnswerSyncId(choiceId, userId),
+        syncChoice: syncAnswers,
+    }),
     AddonModFolder: lazy(async () => (await import('@addons/mod/folder/services/folder')).AddonModFolder),
     AddonModForum: lazy(async () => (await import('@addons/mod/forum/services/forum')).AddonModForum),
     AddonModForumOffline: lazy(
@@ -71,18 +99,38 @@ export const ADDON_LIBRARIES = {
     }),
     AddonModLti: lazy(async () => (await import('@addons/mod/lti/services/lti')).AddonModLti),
     AddonModPage: lazy(async () => (await import('@addons/mod/page/services/page')).AddonModPage),
-    AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz),
+    AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz, {
+        logViewQuiz: 'logView',
+    }),
     AddonModQuizHelper: lazy(async () => (await import('@addons/mod/quiz/services/quiz-helper')).AddonModQuizHelper),
     AddonModQuizOffline: lazy(async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline),
     AddonModQuizSync: lazy(async () => (await import('@addons/mod/quiz/services/quiz-sync')).AddonModQuizSync),
     AddonModResource: lazy(async () => (await import('@addons/mod/resource/services/resource')).AddonModResource),
     AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey, {
+        getSurvey: 'getActivity',
+        getSurveyById: (surveys, courseId: number, surveyId: number, options?: ActivityWsOptions) =>
+            surveys.getActivityByField(courseId, 'id', surveyId, options),
         getSurveyDataByKey: 'getActivityByField',
+        invalidateSurveyData: 'invalidateActivities',
     }),
     AddonModSurveyOffline: lazy(
         async () => (await import('@addons/mod/survey/services/survey-offline')).AddonModSurveyOffline,
+        {
+            saveAnswers: (
+                rows,
+                surveyid: number,
+                name: string,
+                courseid: number,
+                answers: SurveyAnswer[],
+                siteId?: string,
+            ) => rows.store({ surveyid, name, courseid, answers: JSON.stringify(answers) }, siteId),
+            hasAnswers: async (rows, surveyid: number, siteId?: string) => !!(await rows.find({ surveyid }, siteId)),
+        },
     ),
-    AddonModSurveySync: lazy(async () => (await import('@addons/mod/survey/services/survey-sync')).AddonModSurveySync),
+    AddonModSurveySync: lazy(async () => (await import('@addons/mod/survey/services/survey-sync')).AddonModSurveySync, {
+        getSyncId: (_, surveyId: number, userId: number) => getAnswerSyncId(surveyId, userId),
+        syncSurvey: syncAnswers,
+    }),
     AddonModUrl: lazy(async () => (await import('@addons/mod/url/services/url')).AddonModUrl, {
         getUrl: 'getActivity',
         getUrlDataByKey: 'getActivityByField',
@@ -97,10 +145,12 @@ export const ADDON_LIBRARIES = {
     AddonPrivateFiles: lazy(async () => (await import('@addons/privatefiles/services/privatefiles')).AddonPrivateFiles),
 };
 
-/** @param names What plug-ins call functions that have another name in the app. */
+/**
+ * @param names What plug-ins call functions that have another name in the app, or that it does in another way by now.
+ */
 function lazy<Service extends object>(
     load: () => Promise<Service>,
-    names: Record<string, keyof Service & string> = {},
+    names: Record<string, (keyof Service & string) | ((service: Service, ...args: never[]) => unknown)> = {},
 ): object {
     return new Proxy(
         {},
@@ -109,13 +159,26 @@ function lazy<Service extends object>(
             get: (_, member: string) =>
                 member === 'then'
                     ? undefined
-                    : async (...args: unknown[]) => {
+                    : async (...args: never[]) => {
                           const service = await load();
+                          const name = names[member] ?? member;
 
-                          return (Reflect.get(service, names[member] ?? member) as (...args: unknown[]) => unknown)(
-                              ...args,
-                          );
+                          return typeof name === 'function'
+                              ? name(service, ...args)
+                              : (Reflect.get(service, name) as (...args: unknown[]) => unknown).apply(service, args);
                       },
         },
     );
+}
+
+/** By default, those of the account's own user. */
+async function syncAnswers(
+    sync: CoreActivityAnswersSyncBaseProvider,
+    instanceId: number,
+    userId?: number,
+    siteId?: string,
+): Promise<unknown> {
+    const site = await CoreSites.getSite(siteId);
+
+    return sync.syncItem(getAnswerSyncId(instanceId, userId || site.getUserId()), site.getId());
 }
