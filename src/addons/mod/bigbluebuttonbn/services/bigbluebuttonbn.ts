@@ -26,10 +26,8 @@ export interface MeetingInfoOptions extends ActivityWsOptions {
 /** Asks the site about video meetings. They take place elsewhere: the site tells the address. */
 @Injectable({ providedIn: 'root' })
 export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingActivityRecord> {
-    static readonly COMPONENT = BBB_COMPONENT;
-
     constructor() {
-        super({ modName: 'bigbluebuttonbn', component: AddonModBBBService.COMPONENT });
+        super({ modName: 'bigbluebuttonbn', component: BBB_COMPONENT });
     }
 
     /** Older sites know the activity, but can't tell how a meeting is going. */

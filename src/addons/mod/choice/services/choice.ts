@@ -54,7 +54,6 @@ export interface ChoiceResultRecord {
 /** Reads choices and their results, and takes the user's answers, also without a connection. */
 @Injectable({ providedIn: 'root' })
 export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<ChoiceRecord> {
-    static readonly COMPONENT = CHOICE_COMPONENT;
     static readonly RESULTS_NOT = CHOICE_SHOW_RESULTS.NOT;
     static readonly RESULTS_AFTER_ANSWER = CHOICE_SHOW_RESULTS.AFTER_ANSWER;
     static readonly RESULTS_AFTER_CLOSE = CHOICE_SHOW_RESULTS.AFTER_CLOSE;

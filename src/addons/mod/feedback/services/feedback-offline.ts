@@ -71,10 +71,6 @@ export class AddonModFeedbackOfflineProvider {
         return this.read(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId }, siteId);
     }
 
-    getAllFeedbackResponses(siteId?: string): Promise<FeedbackResponsesRow[]> {
-        return this.read(FEEDBACK_TABLE_NAME, {}, siteId);
-    }
-
     /** All that the device knows better than the site: of a page that is being written, what was written last. */
     async getAnswers(feedbackId: number, siteId?: string): Promise<FeedbackResponsesRow[]> {
         const [pages, drafts] = await Promise.all([
@@ -146,10 +142,6 @@ export class AddonModFeedbackOfflineProvider {
         );
 
         return pages.sort((a, b) => b.timemodified - a.timemodified || b.page - a.page)[0]?.page;
-    }
-
-    async hasFeedbackOfflineData(feedbackId: number, siteId?: string): Promise<boolean> {
-        return (await this.getPages(feedbackId, siteId)).length > 0;
     }
 
     private async getSortedPages(

@@ -6,7 +6,6 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
-import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { FEEDBACK_HIDE_NO_SELECT, FEEDBACK_SEPARATORS } from '@core/site-protocol/feedback';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -363,16 +362,8 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     // Forgetting.
 
-    invalidateFeedbackData(courseId: number, siteId?: string): Promise<void> {
-        return this.invalidateActivities(courseId, siteId);
-    }
-
     invalidateAllFeedbackData(feedbackId: number, siteId?: string): Promise<void> {
         return this.invalidateData(feedbackId, '', siteId);
-    }
-
-    invalidateAnalysisData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidateData(feedbackId, 'analysis', siteId);
     }
 
     invalidateNonRespondentsData(feedbackId: number, siteId?: string): Promise<void> {
@@ -385,18 +376,6 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     invalidateCurrentValuesData(feedbackId: number, siteId?: string): Promise<void> {
         return this.invalidateData(feedbackId, 'values', siteId);
-    }
-
-    invalidateFeedbackAccessInformationData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidateData(feedbackId, 'access', siteId);
-    }
-
-    invalidateResumePageData(feedbackId: number, siteId?: string): Promise<void> {
-        return this.invalidateData(feedbackId, 'resume', siteId);
-    }
-
-    invalidateFiles(moduleId: number, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
-        return CoreFilepool.invalidateFilesByComponent(siteId, FEEDBACK_COMPONENT, moduleId);
     }
 
     protected override invalidateDetails({ id }: FeedbackRecord, siteId: string): Promise<unknown> {

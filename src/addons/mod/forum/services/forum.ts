@@ -76,7 +76,6 @@ const OLD_POSTS = 'mod_forum_get_forum_discussion_posts';
 /** Reads forums, their discussions and posts, and writes what the user does there to the site. */
 @Injectable({ providedIn: 'root' })
 export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRecord> {
-    static readonly COMPONENT = FORUM_COMPONENT;
     static readonly DISCUSSIONS_PER_PAGE = 20;
 
     static readonly NEW_DISCUSSION_EVENT = 'addon_mod_forum_new_discussion';

@@ -57,10 +57,6 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         return this.getActivity(courseId, cmId, options);
     }
 
-    getGlossaryById(courseId: number, glossaryId: number, options?: ActivityWsOptions): Promise<GlossaryRecord> {
-        return this.getActivityByField(courseId, 'id', glossaryId, options);
-    }
-
     // Lists.
 
     /** All entries by their concepts. The device remembers where each stands, to find it again without a connection. */

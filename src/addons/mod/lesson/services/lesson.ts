@@ -51,8 +51,6 @@ export interface LessonOptions extends ActivityWsOptions {
 /** Reads lessons and what people have done in them, and tells the site what the user does. */
 @Injectable({ providedIn: 'root' })
 export class AddonModLessonProvider extends CoreCourseActivityServiceBase<LessonRecord> {
-    static readonly COMPONENT = LESSON_COMPONENT;
-
     private readonly passwords = new CoreActivityPasswords('lessonpassword');
 
     constructor() {

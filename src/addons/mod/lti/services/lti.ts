@@ -35,8 +35,6 @@ const SWITCHES = 'CoreCourseModuleDelegate_AddonModLti';
 /** Opens tools of other providers that belong to a course. */
 @Injectable({ providedIn: 'root' })
 export class AddonModLtiProvider extends CoreCourseActivityServiceBase<LtiTool> {
-    static readonly COMPONENT = LTI_COMPONENT;
-
     /** Emptied at each start. */
     private static readonly LAUNCHER_FILE_NAME = `${CoreFileProvider.TMPFOLDER}/lti_launcher.html`;
 

@@ -68,10 +68,6 @@ export class AddonModQuizAccessRuleDelegateService extends CoreDelegate<QuizAcce
         super('AddonModQuizAccessRulesDelegate');
     }
 
-    getAccessRuleHandler(ruleName: string): QuizAccessRuleHandler | undefined {
-        return this.getHandler(ruleName, true);
-    }
-
     isAccessRuleSupported(ruleName: string): boolean {
         return this.hasHandler(ruleName, true);
     }

@@ -45,8 +45,6 @@ import type {
 /** Reads quizzes and attempts, takes the user's answers, and says what the site's records mean. */
 @Injectable({ providedIn: 'root' })
 export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizRecord> {
-    static readonly COMPONENT = QUIZ_COMPONENT;
-
     static readonly ATTEMPT_IN_PROGRESS = QUIZ_ATTEMPT_STATES.IN_PROGRESS;
     static readonly ATTEMPT_OVERDUE = QUIZ_ATTEMPT_STATES.OVERDUE;
     static readonly ATTEMPT_FINISHED = QUIZ_ATTEMPT_STATES.FINISHED;

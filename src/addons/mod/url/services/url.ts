@@ -21,10 +21,8 @@ const DOWNLOADED_TYPES = ['application/zip', 'application/x-tar', 'application/g
 /** Reads links, and knows how each is best shown on a device. */
 @Injectable({ providedIn: 'root' })
 export class AddonModUrlProvider extends CoreCourseActivityServiceBase<UrlRecord> {
-    static readonly COMPONENT = URL_COMPONENT;
-
     constructor() {
-        super({ modName: 'url', component: AddonModUrlProvider.COMPONENT });
+        super({ modName: 'url', component: URL_COMPONENT });
     }
 
     /** One of the display codes, never the automatic one. -1 when nothing is known of the link. */

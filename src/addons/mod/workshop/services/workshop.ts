@@ -44,8 +44,6 @@ interface Answer {
 /** Asks the site about workshops, and tells it what people do in them. */
 @Injectable({ providedIn: 'root' })
 export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<WorkshopRecord> {
-    static readonly COMPONENT = WORKSHOP_COMPONENT;
-
     /** How many people stand on a page of the report. */
     static readonly PER_PAGE = 10;
 
