@@ -38,6 +38,15 @@ export class AreaEditor extends Squire {
             didError: error => logger.error('Editing failed', error),
         });
 
+        // The area's own attributes, such as its placeholder, are no part of the text. Who undoes all of it could bring nothing back.
+        this._mutation.disconnect();
+        this._mutation = new MutationObserver(changes => {
+            if (changes.some(({ type, target }) => type !== 'attributes' || target !== area)) {
+                this._docWasChanged();
+            }
+        });
+        this._mutation.observe(area, { childList: true, attributes: true, characterData: true, subtree: true });
+
         const writeSpace = this._keyHandlers[' ']!;
         for (const key in this._keyHandlers) {
             if (!KEYS.test(key)) {

@@ -164,6 +164,23 @@ describe('The editor', () => {
         expect(control.value).toBe('<p>milk and eggs</p>');
     });
 
+    it('brings back what was undone up to the first letter', async () => {
+        const { area, control, type } = await open();
+        const pressKey = (key: string): boolean =>
+            area.dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true, bubbles: true }));
+
+        await type('Reeds');
+        pressKey('z');
+        expect(control.value).toBeNull();
+        await nextTask();
+        // The words that stand in an empty field are no change of the text.
+        area.dataset['placeholder'] = 'Write something';
+        await nextTask();
+        pressKey('y');
+
+        expect(control.value).toBe('<p>Reeds</p>');
+    });
+
     it.each([
         ['Bulleted list', '<ul><li>b</li></ul>'],
         ['Heading 4', '<h4>b</h4>'],
