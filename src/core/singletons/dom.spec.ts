@@ -121,12 +121,18 @@ describe('CoreDom', () => {
             <div style="height: 500px"></div><p style="margin: 0">Text</p></ion-content>`);
         const scrollToPoint = vi.fn();
         Object.assign(page, { getScrollElement: async () => page, scrollToPoint });
+        const motion = vi.spyOn(window, 'matchMedia').mockReturnValueOnce({ matches: false } as MediaQueryList);
         const scroll = CoreDom.scrollToElement(page, 'p');
         expect(await settles(scroll, 50)).toBe(false);
 
         page.style.display = 'block';
         expect(await scroll).toBe(true);
         expect(scrollToPoint).toHaveBeenCalledExactlyOnceWith(0, 500, 200);
+
+        motion.mockReturnValueOnce({ matches: true } as MediaQueryList);
+        await CoreDom.scrollToElement(page, 'p');
+        expect(scrollToPoint).toHaveBeenLastCalledWith(0, 500, 0);
+        motion.mockRestore();
     });
 
     it('makes an element work like a button while it is enabled', () => {

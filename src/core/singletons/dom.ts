@@ -186,10 +186,11 @@ export class CoreDom {
 
             const { x, y } = CoreDom.getRelativeElementPosition(target, content);
             const { scrollLeft, scrollTop } = scrollElement;
+            const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
             await content.scrollToPoint(
                 x + scrollLeft + (options.addXAxis ?? 0),
                 y + scrollTop + (options.addYAxis ?? 0),
-                options.duration ?? 200,
+                isCalm ? 0 : (options.duration ?? 200),
             );
 
             return true;

@@ -3,6 +3,7 @@ import { ActivatedRoute, type ActivatedRouteSnapshot } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import type { CoreSplitViewComponent } from '@core/components/split-view/split-view';
 import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
 import { CoreScreen } from '@core/services/screen';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreTime } from '@core/singletons/time';
@@ -130,7 +131,10 @@ export class CoreListItemsManager<
         const current = (container ?? document).querySelector('[aria-current="page"]');
 
         if (current && !CoreDom.isElementInViewport(current, 1, container)) {
-            current.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+            current.scrollIntoView({
+                behavior: CorePlatform.prefersReducedMotion() ? 'instant' : 'smooth',
+                block: 'nearest',
+            });
         }
     }
 

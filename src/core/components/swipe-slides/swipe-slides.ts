@@ -292,7 +292,7 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
 
         const scrollElement = await this.content?.getScrollElement();
         if (!scrollElement || CoreDomUtils.isElementOutsideOfScreen(scrollElement, this.element, VerticalPoint.TOP)) {
-            this.element.scrollIntoView({ behavior: 'smooth' });
+            this.element.scrollIntoView({ behavior: CorePlatform.prefersReducedMotion() ? 'instant' : 'smooth' });
         }
     }
 }
