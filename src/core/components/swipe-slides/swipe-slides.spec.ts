@@ -143,6 +143,9 @@ describe('CoreSwipeSlidesComponent', () => {
         months.months = ['January', 'February', 'March'];
         await run(() => months.load());
         await nextTicks(2);
+        // Browsers tell of sizes once a frame.
+        await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
         element.style.display = '';
         await vi.waitFor(() => expect(getShown()).toBe('March!'));
         expect(getSelected()).toBe('March');
