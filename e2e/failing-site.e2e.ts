@@ -42,7 +42,16 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
 
 test('What is secondary locks nobody out', async ({ app, site }) => {
     const { page } = app;
+    const answer = new CorePromisedValue<void>();
     await app.openAs('student');
+
+    // What takes the site long holds up nothing else.
+    site.faults.set('tool_lp_data_for_course_competencies_page', { until: answer });
+    await app.visit('/main/home/course/3', () =>
+        expect(page.getByText('This week').filter({ visible: true }).first()).toBeVisible(),
+    );
+    answer.resolve();
+    site.faults.clear();
 
     for (const [screen, missing, seen] of [
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],

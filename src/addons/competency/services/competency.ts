@@ -155,6 +155,8 @@ export class AddonCompetencyProvider {
                 cacheKey: this.getCourseCompetenciesCacheKey(courseId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 typeExpected: 'record',
+                // Each course asks for it, if only to know whether there is a tab.
+                isSlow: true,
                 ...(ignoreCache && FROM_SITE),
             },
         );

@@ -91,7 +91,7 @@ export class CoreGradesProvider {
         const { grades } = await site.read<{ grades?: CourseGradeSummary[] }>(
             'gradereport_overview_get_course_grades',
             {},
-            { cacheKey: this.getCoursesGradesCacheKey() },
+            { cacheKey: this.getCoursesGradesCacheKey(), isSlow: true },
         );
 
         if (!grades) {
