@@ -6,6 +6,7 @@ import { getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { AddonModChoice, type ChoiceOptionRecord } from './choice';
 import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
 
@@ -19,6 +20,10 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         await (deleting
             ? AddonModChoice.deleteResponsesOnline(choiceid, options, siteId)
             : AddonModChoice.submitResponseOnline(choiceid, options, siteId));
+        // Until the device knows it, the answer stays: people would be asked once more, and refused.
+        await ignoreRefusal(
+            AddonModChoice.getOptions(choiceid, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }),
+        );
     },
 
     async isOnSite(row, siteId) {

@@ -122,6 +122,23 @@ describe('an answer to a choice', () => {
         expect(events).toMatchObject([{ syncId: OWN, warnings: [] }]);
     });
 
+    test('Sent right before the connection ended, it is on the device until that knows what the site has', async () => {
+        interfere(request => {
+            network.answer = () => undefined;
+
+            return server.answer(request);
+        });
+        expect(await answer(FRIDAY)).toBe(false);
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeDefined();
+
+        network.answer = server.answer;
+        allowsUpdates = false;
+        await AddonModChoiceSync.syncItem(OWN);
+        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
+        expect(getSent()).toHaveLength(1);
+        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
+    });
+
     test('Once it has been sent, its course reads anew what is done', async () => {
         server.functions['core_course_get_contents'] = () => [{ id: 1, modules: [] }];
         const countReadings = (): number =>

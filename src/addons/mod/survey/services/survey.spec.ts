@@ -106,6 +106,24 @@ describe('the answers to a survey', () => {
         expect(isDone).toBe(true);
     });
 
+    test('are on the device until that knows that the site has them', async () => {
+        const { answer } = network;
+        network.answer = request => {
+            if (request.body['wsfunction'] === 'mod_survey_submit_answers') {
+                network.answer = () => undefined;
+            }
+
+            return answer(request);
+        };
+        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
+
+        network.answer = answer;
+        await AddonModSurveySync.syncItem(OWN);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
+        expect(countSent()).toBe(1);
+    });
+
     test('stay on the device when those of another one came first', async () => {
         isDone = true;
 
