@@ -62,6 +62,11 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['mod_bigbluebuttonbn/2/2001', 'mod_bigbluebuttonbn_get_recordings', 'Join'],
         [`mod_choice/2/${getModuleId('choice', 1)}`, 'mod_choice_get_choice_results', 'Save my choice'],
         [`mod_lti/7/${getModuleId('lti', 1)}`, 'mod_lti_get_ltis_by_courses', 'Open the tool'],
+        ['mod_assign/7/1021', 'mod_assign_get_submissions', 'Begin your submission'],
+        ['mod_forum/2/9002', 'core_group_get_activity_groupmode', 'Is this a bittern?'],
+        ['mod_data/2/6001', 'core_group_get_activity_groupmode', 'Tree frog'],
+        // Grades and work that are missing there were not taken away.
+        ['mod_workshop/2/23008', 'mod_workshop_get_grades', 'Try again'],
     ]) {
         site.faults.set(missing, { status: 500 });
         await app.visit(`/main/home/${screen}`, () =>
@@ -205,6 +210,35 @@ test('Courses are there also when the site never told what is secondary about th
             expect.soft(page.getByText(seen).filter({ visible: true }).first(), path).toBeVisible(),
         );
     }
+});
+
+test('A group is named above what is its own, however slow the site is, and whatever it refuses', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const choose = async (group: string): Promise<void> => {
+        await page.locator('core-group-selector ion-select').filter({ visible: true }).click();
+        await page.locator('ion-popover').getByText(group, { exact: true }).click();
+    };
+    await app.openAs('teacher', '/main/home/mod_assign/7/1021');
+    await expect(page.getByText('Needs grading')).toBeVisible();
+
+    const answer = new CorePromisedValue<void>();
+    site.faults.set('mod_assign_get_submission_status', { until: answer, times: 1 });
+    await choose('Kitchen table');
+    await expect(page.getByText('Loading').filter({ visible: true }).first()).toBeVisible();
+    await expect(page.getByText('Needs grading')).toBeHidden();
+    answer.resolve();
+    await expect(page.getByText('Needs grading')).toBeVisible();
+
+    await app.go('/main/home/mod_forum/2/9002');
+    await expect(page.getByText('Footprints at the weir')).toBeVisible();
+    site.faults.set('mod_forum_get_forum_discussions', { errorcode: 'nopermissions' });
+    await choose('Herons');
+    await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+    await expect(page.getByText('Footprints at the weir')).toBeVisible();
+    await expect(page.getByRole('button', { name: /groups, All participants/ })).toBeVisible();
 });
 
 test('The newest search is shown, however late the answer to an older one', async ({ app, site }) => {

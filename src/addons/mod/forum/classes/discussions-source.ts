@@ -58,13 +58,14 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
     async loadForum(): Promise<ForumRecord> {
         const [forum, groupInfo, sortOrder] = await Promise.all([
             AddonModForum.getForum(this.courseId, this.cmId),
-            CoreGroups.getActivityGroupInfo(this.cmId),
+            // Reading goes on without it, and the form for a new discussion asks again.
+            ignoreErrors(CoreGroups.getActivityGroupInfo(this.cmId), this.groupInfo),
             AddonModForum.getSelectedSortOrder(),
         ]);
 
         this.forum = forum;
         this.groupInfo = groupInfo;
-        this.groupId = CoreGroups.validateGroupId(this.groupId, groupInfo);
+        this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
         this.sortOrder = sortOrder.value;
 
         return forum;

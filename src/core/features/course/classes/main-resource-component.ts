@@ -50,6 +50,9 @@ interface ActivityChoice {
 
     /** The key of the order in which a list is shown. */
     order?: string;
+
+    /** Whether the list has also what is mostly of no interest. */
+    showAll?: boolean;
 }
 
 /** What the summary asks the screen to do when it closes. */

@@ -8,7 +8,6 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { ASSIGN_NO_PERMISSION } from '@core/site-protocol/assign';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -64,7 +63,6 @@ export class AddonModAssignIndexComponent
         defaultGroupId: 0,
         canAccessAllGroups: false,
     };
-    group?: number;
     summary?: AssignGradingSummary;
     needsGradingAvailable = false;
 
@@ -94,58 +92,30 @@ export class AddonModAssignIndexComponent
         this.submissionComponent?.ionViewDidLeave();
     }
 
-    /** Shows the numbers of a group. */
-    protected async setGroup(groupId = 0): Promise<void> {
-        this.group = groupId;
-        const { assign } = this;
-        if (!assign) {
-            return;
-        }
-
-        const summary = await this.readSummary(assign, groupId);
-        if (groupId === this.group) {
-            this.showSummary(summary);
-        }
-    }
-
-    /** Without a connection, the numbers of the group may be missing. Then the one before stays. */
-    protected async changeGroup(groupId: number): Promise<void> {
-        const { group } = this;
-
-        try {
-            await this.setGroup(groupId);
-        } catch (error) {
-            if (this.group === groupId) {
-                this.group = group;
-            }
-            void CoreDomUtils.showErrorModalDefault(error, 'core.errorloadingcontent', true);
-        }
-    }
-
     /** Opens the list of submissions: all of them, or those of a status if there are any. */
     protected async goToSubmissionList(status?: string, hasSubmissions = false): Promise<void> {
         if (status !== undefined && !hasSubmissions) {
             return;
         }
 
-        await this.openPage('submission', { groupId: this.group ?? 0, moduleName: this.moduleName, status });
+        await this.openPage('submission', { groupId: this.loader.choice.groupId, moduleName: this.moduleName, status });
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
         const { id: cmId } = this.module;
         const assign = await AddonModAssign.getAssignment(this.courseId, cmId);
-        const { canviewsubmissions } = await AddonModAssign.getSubmissions(assign.id, { cmId });
+        const canviewsubmissions = await this.readWhetherAllAreVisible(assign.id, cmId);
         let showOwn: ShowContent = () => undefined;
 
         if (canviewsubmissions) {
             const groupInfo = await ignoreErrors(CoreGroups.getActivityGroupInfo(assign.cmid, false), this.groupInfo);
-            const group = CoreGroups.validateGroupId(this.group ?? 0, groupInfo);
+            const group = CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo);
             const summary = await this.readSummary(assign, group);
 
             showOwn = () => {
                 this.showTimes(assign);
                 this.groupInfo = groupInfo;
-                this.group = group;
+                this.loader.choice.groupId = group;
                 this.showSummary(summary);
             };
         } else {
@@ -172,7 +142,7 @@ export class AddonModAssignIndexComponent
             assign && AddonModAssign.invalidateAllSubmissionData(assign.id),
             assign &&
                 this.canViewAllSubmissions &&
-                AddonModAssign.invalidateSubmissionStatusData(assign.id, undefined, this.group),
+                AddonModAssign.invalidateSubmissionStatusData(assign.id, undefined, this.loader.choice.groupId),
         ]);
     }
 
@@ -245,6 +215,15 @@ export class AddonModAssignIndexComponent
             warnofungroupedusers: GROUP_WARNINGS[String(summary.warnofungroupedusers)] ?? '',
         };
         this.needsGradingAvailable = !!summary && summary.submissionsneedgradingcount > 0;
+    }
+
+    private async readWhetherAllAreVisible(assignId: number, cmId: number): Promise<boolean> {
+        try {
+            return (await AddonModAssign.getSubmissions(assignId, { cmId })).canviewsubmissions;
+        } catch {
+            // Only graders get a summary.
+            return !!(await AddonModAssign.getSubmissionStatus(assignId, { cmId })).gradingsummary;
+        }
     }
 
     /** A site can keep people from seeing what they have handed in. */

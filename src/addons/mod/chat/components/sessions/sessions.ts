@@ -36,13 +36,7 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
 
     protected override checkCompletionAfterLog = false;
     protected sessions: Session[] = [];
-    protected showAll = false;
     protected groupInfo?: ActivityGroupInfo;
-
-    protected async reload(): Promise<void> {
-        this.showLoading = true;
-        await this.loadContent();
-    }
 
     protected async openSession({ sessionstart, sessionend }: Session): Promise<void> {
         const { groupId } = this.loader.choice;
@@ -62,8 +56,9 @@ export class AddonModChatSessionsComponent extends CoreCourseModuleMainResourceC
             AddonModChat.getActivity(this.courseId, this.module.id),
             CoreGroups.getActivityGroupInfo(this.module.id, false),
         ]);
+        const { showAll } = this.loader.choice;
         const groupId = CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo);
-        const found = await AddonModChat.getSessions(chat.id, groupId, this.showAll, { cmId: this.module.id });
+        const found = await AddonModChat.getSessions(chat.id, groupId, showAll, { cmId: this.module.id });
         const sessions = await Promise.all(found.map(session => this.withPeople(session)));
 
         return () => {

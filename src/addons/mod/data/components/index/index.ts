@@ -150,12 +150,12 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         const database = await AddonModData.getDatabase(this.courseId, cmId);
         const [access, groupInfo, fields, hasOffline] = await Promise.all([
             this.readAccess(database),
-            CoreGroups.getActivityGroupInfo(cmId),
+            ignoreErrors(CoreGroups.getActivityGroupInfo(cmId), this.groupInfo),
             AddonModData.getFields(database.id, { cmId }),
             this.findOffline(database.id),
         ]);
 
-        if (groupInfo.visibleGroups && groupInfo.groups.length > 1) {
+        if (groupInfo?.visibleGroups && groupInfo.groups.length > 1) {
             // What sites say about all participants is wrong then.
             groupInfo.groups = groupInfo.groups.filter(({ id }) => id > 0);
             groupInfo.defaultGroupId = groupInfo.groups[0].id;
@@ -168,7 +168,9 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             this.description = database.intro;
             this.hasOffline = hasOffline;
             this.closedText = access.timeavailable || isOpen(database) ? '' : getClosedText(database);
-            this.entries.choice.groupId = CoreGroups.validateGroupId(this.entries.choice.groupId, groupInfo);
+            if (groupInfo) {
+                this.entries.choice.groupId = CoreGroups.validateGroupId(this.entries.choice.groupId, groupInfo);
+            }
             this.dataRetrieved.emit(database);
             if (refresh && this.entries.isLoaded) {
                 void this.entries.setOutdated();

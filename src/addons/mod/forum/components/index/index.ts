@@ -159,8 +159,15 @@ export class AddonModForumIndexComponent
     }
 
     protected async changeGroup(groupId: number): Promise<void> {
-        this.source!.groupId = groupId;
+        const source = this.source!;
+        const shown = source.groupId;
+
+        source.groupId = groupId;
         await this.showLoadingAndFetch();
+        if (this.loader.hasFailed) {
+            // The list is still that of the group before.
+            source.groupId = shown;
+        }
     }
 
     protected async changeSortOrder(value: number): Promise<void> {

@@ -5,6 +5,7 @@ import type { ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
@@ -84,6 +85,7 @@ interface ReportRow extends WorkshopReportGrade {
         CoreCourseModuleInfoComponent,
         CoreFormatTextDirective,
         CoreGroupSelectorComponent,
+        CoreLoadErrorComponent,
         CoreLoadedComponent,
         CoreLoadingComponent,
         CoreNoticeComponent,
@@ -115,6 +117,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     /** Texts of the teacher for this phase. */
     instructions = '';
+
+    /** Whether a part of this is missing, which the site would have to tell. */
+    protected isIncomplete = false;
 
     protected readonly report = new CorePages<ReportRow, { groupId: number }>(
         (page, { groupId }) => this.readReport(page, groupId),
@@ -218,9 +223,16 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const options = { cmId };
         const workshop = await AddonModWorkshop.getWorkshop(this.courseId, cmId);
         const { id, phase } = workshop;
+        let isIncomplete = false;
+        const readPart = <Part, Instead>(part: Promise<Part>, instead: Instead): Promise<Part | Instead> =>
+            part.catch(() => {
+                isIncomplete = true;
+
+                return instead;
+            });
         const [access, plan, rows] = await Promise.all([
             AddonModWorkshop.getWorkshopAccessInformation(id, options),
-            ignoreErrors(AddonModWorkshop.getUserPlanPhases(id, options)),
+            readPart(AddonModWorkshop.getUserPlanPhases(id, options), undefined),
             AddonModWorkshopOffline.getWaiting<WorkshopSubmissionRow>(SUBMISSIONS_TABLE, id),
         ]);
         const phases = plan ?? [];
@@ -232,11 +244,11 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
         const seesSubmissions = phase > PHASE_SETUP && (submits || !access.canviewallsubmissions);
         // What isn't the work of this phase must not stand in its way.
         const read = <Item>(items: Promise<Item[]>, ofPhase: AddonModWorkshopPhase): Promise<Item[]> =>
-            phase === ofPhase ? items : ignoreErrors(items, []);
+            phase === ofPhase ? items : readPart(items, []);
         const [submissions, reviews, grades, groupInfo] = await Promise.all([
             seesSubmissions ? read(AddonModWorkshop.getSubmissions(id, options), PHASE_SUBMISSION) : [],
             assesses ? read(this.readReviews(id), PHASE_ASSESSMENT) : [],
-            phase === PHASE_CLOSED && seesSubmissions ? ignoreErrors(AddonModWorkshop.getGrades(id, options), {}) : {},
+            phase === PHASE_CLOSED && seesSubmissions ? readPart(AddonModWorkshop.getGrades(id, options), {}) : {},
             access.canviewallsubmissions ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
         ]);
         const userId = CoreSites.getCurrentSiteUserId();
@@ -267,6 +279,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.canEdit = submits && (own ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
             this.publishedSubmissions = phase === PHASE_CLOSED ? submissions.filter(({ published }) => published) : [];
             this.instructions = getInstructions(workshop);
+            this.isIncomplete = isIncomplete;
             this.description = workshop.intro;
             void this.readAuthors([...this.publishedSubmissions, ...reviews.map(review => review.submission)]);
             this.loader.choice.groupId = groupInfo
