@@ -103,7 +103,7 @@ export class AddonCalendarProvider {
         const { event } = await site.read<{ event: CalendarEventData }>(
             'core_calendar_get_calendar_event_by_id',
             { eventid: id },
-            { ...FROM_SITE, saveToCache: false, ...(asWritten && { filter: false }) },
+            { ...FROM_SITE, saveToCache: false, typeExpected: 'record', ...(asWritten && { filter: false }) },
         );
 
         return event;

@@ -135,6 +135,7 @@ export class AddonCompetencyProvider {
             {
                 cacheKey: this.getCompetencySummaryCacheKey(competencyId, usedUserId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
                 ...(ignoreCache && FROM_SITE),
             },
         );

@@ -210,6 +210,7 @@ export class AddonNotesProvider {
             {
                 cacheKey: this.getNotesCacheKey(courseId, userId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
                 ...preSets,
             },
         );

@@ -105,7 +105,11 @@ export class AddonPrivateFilesProvider {
         return site.read(
             'core_user_get_private_files_info',
             { userid },
-            { cacheKey: this.getPrivateFilesInfoCacheKey(userid), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
+            {
+                cacheKey: this.getPrivateFilesInfoCacheKey(userid),
+                updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+                typeExpected: 'record',
+            },
         );
     }
 

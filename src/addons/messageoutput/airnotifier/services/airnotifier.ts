@@ -76,6 +76,7 @@ export class AddonMessageOutputAirnotifierProvider {
             {
                 cacheKey: this.getUserDevicesCacheKey(),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'record',
                 ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
             },
         );

@@ -69,7 +69,11 @@ export async function getContacts(site: CoreSite): Promise<ContactGroups> {
     const answer = await site.read<ContactGroups>(
         'core_message_get_contacts',
         {},
-        { cacheKey: keys.getCacheKeyForContacts(), updateFrequency: CoreSite.FREQUENCY_OFTEN },
+        {
+            cacheKey: keys.getCacheKeyForContacts(),
+            updateFrequency: CoreSite.FREQUENCY_OFTEN,
+            typeExpected: 'record',
+        },
     );
     const contacts: ContactGroups = { online: [], offline: [], strangers: [] };
 

@@ -237,6 +237,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
             {
                 cacheKey: this.getCacheKey('participants', assignId, groupId),
                 updateFrequency: CoreSite.FREQUENCY_OFTEN,
+                typeExpected: 'object',
             },
             options,
         );

@@ -93,7 +93,11 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         const forums = await this.read<ForumRecord[]>(
             'mod_forum_get_forums_by_courses',
             { courseids: [courseId] },
-            { cacheKey: this.getCacheKey('forum', courseId), updateFrequency: CoreSite.FREQUENCY_RARELY },
+            {
+                cacheKey: this.getCacheKey('forum', courseId),
+                updateFrequency: CoreSite.FREQUENCY_RARELY,
+                typeExpected: 'object',
+            },
             { ...options, cmId: undefined },
         );
 

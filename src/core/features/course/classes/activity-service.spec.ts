@@ -86,6 +86,11 @@ describe('the service of a type of activity', () => {
 
         server.functions['mod_data_get_databases_by_courses'] = answer;
         expect(await tables.getActivity(COURSE_ID + 1, 60)).toMatchObject({ name: 'Trees' });
+
+        const read = vi.spyOn(server.functions, 'mod_data_get_fields').mockReturnValue([]);
+        await expect(tables.countFields(8)).rejects.toThrow();
+        read.mockRestore();
+        expect(await tables.countFields(8)).toBe(2);
     });
 
     test('tells the site that the activity was seen', async () => {

@@ -157,6 +157,8 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
         return site.read<Answer>(functionName, parameters, {
             component: this.component,
             componentId: cmId,
+            // Lists stand in a record, too. An empty one is the word of a site in trouble.
+            typeExpected: 'record',
             ...preSets,
             ...CoreSites.getReadingStrategyPreSets(readingStrategy),
         });
