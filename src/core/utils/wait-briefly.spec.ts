@@ -11,19 +11,11 @@ describe('a brief wait', () => {
     const later = <T>(value: T, time: number): Promise<T> =>
         new Promise(resolve => setTimeout(() => resolve(value), time));
 
-    test('gives what comes soon, and hands over what comes late', async () => {
-        const onLate = vi.fn();
-        const answers = [
-            waitBriefly(later('soon', 2_000), undefined, onLate),
-            waitBriefly(later('late', 5_000), undefined, onLate),
-        ];
+    test('gives what comes soon, and nothing in place of what comes late', async () => {
+        const answers = [waitBriefly(later('soon', 2_000)), waitBriefly(later('late', 5_000))];
 
         await vi.advanceTimersByTimeAsync(3_000);
         expect(await Promise.all(answers)).toEqual(['soon', undefined]);
-        expect(onLate).not.toHaveBeenCalled();
-
-        await vi.advanceTimersByTimeAsync(2_000);
-        expect(onLate).toHaveBeenCalledExactlyOnceWith('late');
     });
 
     test('passes on a failure, unless nobody waits any more', async () => {

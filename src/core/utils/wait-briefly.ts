@@ -4,32 +4,12 @@ const LITTLE_PATIENCE = 500;
 
 /**
  * Lets a screen wait for something that may take long, such as stored work on its way to the site. After some seconds, or
- * sooner when the site is known to be silent, it resolves with nothing; `onLate` gets the value when it comes. A late failure
- * is dropped.
+ * sooner when the site is known to be silent, it resolves with nothing. What comes late is dropped, also a failure.
  */
-export function waitBriefly<T>(
-    promise: Promise<T>,
-    site?: { isSilent(): boolean },
-    onLate?: (value: T) => void,
-): Promise<T | undefined> {
+export function waitBriefly<T>(promise: Promise<T>, site?: { isSilent(): boolean }): Promise<T | undefined> {
     return new Promise((resolve, reject) => {
-        let isLate = false;
-        const timer = setTimeout(
-            () => {
-                isLate = true;
-                resolve(undefined);
-            },
-            site?.isSilent() ? LITTLE_PATIENCE : PATIENCE,
-        );
+        const timer = setTimeout(() => resolve(undefined), site?.isSilent() ? LITTLE_PATIENCE : PATIENCE);
 
-        promise
-            .finally(() => clearTimeout(timer))
-            .then(value => {
-                if (isLate) {
-                    onLate?.(value);
-                } else {
-                    resolve(value);
-                }
-            }, reject);
+        promise.finally(() => clearTimeout(timer)).then(resolve, reject);
     });
 }

@@ -9,15 +9,13 @@ import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
 import { CoreCourse } from '../services/course';
 import { CoreCourseModuleCompletionStatus, type CourseModuleRecord } from '../services/types';
-import { CoreCourseModuleMainActivityComponent } from './main-activity-component';
+import { CoreCourseModuleMainActivityComponent, type WorkOfScreen } from './main-activity-component';
 import type { ShowContent } from './main-resource-component';
 
 const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
 
 @Component({ selector: 'test-notes', template: '' })
 class NotesScreen extends CoreCourseModuleMainActivityComponent {
-    override syncEventName = 'notes_synced';
-
     readonly fetch = vi.fn(async (_refresh?: boolean, _sync?: boolean): Promise<void> => undefined);
     readonly log = vi.fn(async (): Promise<void> => undefined);
     readonly send = vi.fn(async (): Promise<SyncResult> => ({ warnings: [], updated: false }));
@@ -31,15 +29,8 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
         return this.submit(deliver, 'core.errorsync');
     }
 
-    protected override async fetchContent(
-        refresh?: boolean,
-        sync?: boolean,
-        showErrors?: boolean,
-    ): Promise<ShowContent> {
+    protected override async fetchContent(refresh?: boolean, sync?: boolean): Promise<ShowContent> {
         await this.fetch(refresh, sync);
-        if (sync) {
-            await this.syncActivity(showErrors);
-        }
 
         return () => undefined;
     }
@@ -48,12 +39,15 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
         return this.log();
     }
 
-    protected override sync(): Promise<SyncResult> {
-        return this.send();
-    }
+    protected override getWork(): WorkOfScreen {
+        const service = {
+            syncedEvent: 'notes_synced',
+            syncItem: this.send,
+            hasWork: async () => false,
+            tellWarnings: async () => undefined,
+        };
 
-    protected override isRefreshSyncNeeded(data: unknown): boolean {
-        return (data as { id: number }).id === this.module.instance;
+        return { service: service as unknown as WorkOfScreen['service'], syncId: 11 };
     }
 }
 
@@ -146,14 +140,9 @@ describe("an activity's screen", () => {
         ]);
     });
 
-    test('Of what went wrong with work that was sent, the first is told', async () => {
-        const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
+    test('That work could not be sent is told to who has asked for it', async () => {
         const error = showError();
         const screen = await open();
-
-        screen.send.mockResolvedValueOnce({ warnings: ['One', 'Two'], updated: true });
-        await screen.loadContent(false, true);
-        expect(alert.mock.calls.map(([, message]) => message)).toEqual(['One']);
 
         screen.send.mockRejectedValue(new CoreError('No way'));
         await screen.refreshContent(true, false);
@@ -182,9 +171,9 @@ describe("an activity's screen", () => {
         await screen.loadContent();
         screen.fetch.mockClear();
 
-        CoreEvents.trigger('notes_synced' as never, { id: 12 } as never, siteId);
-        CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, 'another');
-        CoreEvents.trigger('notes_synced' as never, { id: 11 } as never, siteId);
+        CoreEvents.trigger('notes_synced' as never, { syncId: 12 } as never, siteId);
+        CoreEvents.trigger('notes_synced' as never, { syncId: 11 } as never, 'another');
+        CoreEvents.trigger('notes_synced' as never, { syncId: 11 } as never, siteId);
 
         await vi.waitFor(() => expect(screen.fetch).toHaveBeenCalledTimes(1));
     });

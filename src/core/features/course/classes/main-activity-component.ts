@@ -23,8 +23,6 @@ export interface WorkOfScreen<Result extends SyncResult = SyncResult> {
  * Base of the screens of activities in which the user does something, also without a connection. A screen overrides what
  * `CoreCourseModuleMainResourceComponent` asks for, and names its `sender`: then the base sends what waits before `fetchContent`,
  * and tells of what was refused. What the user does goes through `submit`.
- *
- * A screen without a `sender` overrides `sync`, and its `fetchContent` calls `syncActivity` when it is to.
  */
 @Directive()
 export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = SyncResult>
@@ -43,8 +41,6 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** Scrolls what is shown. */
     protected content = inject(IonContent, { optional: true });
 
-    /** Raised when the activity's work was sent in the background. */
-    protected syncEventName?: string;
     private syncObserver?: ListenerHandle;
 
     /** Work that the screen itself has on its way. It reads everything again when that is done. */
@@ -60,10 +56,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         this.moduleName = CoreCourse.translateModuleName(this.pluginName || this.moduleName);
 
         this.work = this.getWork();
-        const syncEventName = this.syncEventName ?? this.work?.service.syncedEvent;
-        if (syncEventName) {
+        if (this.work?.service.syncedEvent) {
             this.syncObserver = CoreEvents.on(
-                syncEventName,
+                this.work.service.syncedEvent,
                 (data: unknown) => void this.autoSyncEventReceived(data),
                 this.siteId,
             );
@@ -132,19 +127,17 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 
     /**
      * Sends the activity's work. Unless the user has asked for it, the screen doesn't wait for long: it shows what is on the
-     * device, and loads again when the site has the work.
+     * device, and loads again when an event tells that the site has the work.
      *
      * @returns Whether the site has something new.
      */
-    protected async syncActivity(showErrors = false): Promise<boolean> {
+    private async syncActivity(showErrors: boolean): Promise<boolean> {
         this.ongoingWork++;
         try {
             const sync = this.sync();
-            const result = showErrors
-                ? await sync
-                : await waitBriefly(sync, CoreSites.getCurrentSite(), late => void this.syncedLate(late));
+            const result = await (showErrors ? sync : waitBriefly(sync, CoreSites.getCurrentSite()));
 
-            return !!result && (await this.showSyncResult(result));
+            return !!result && (await this.hasSyncSucceed(result));
         } catch (error) {
             if (showErrors) {
                 void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
@@ -157,11 +150,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     }
 
     protected async sync(): Promise<Result> {
-        const work = this.getWork();
+        const { service, syncId } = this.getWork()!;
 
-        return work
-            ? work.service.syncItem(work.syncId, this.siteId)
-            : ({ warnings: [], updated: false } as unknown as Result);
+        return service.syncItem(syncId, this.siteId);
     }
 
     protected hasSyncSucceed(result: Result): boolean | Promise<boolean> {
@@ -227,13 +218,6 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
         };
     }
 
-    private async syncedLate(result: Result): Promise<void> {
-        // Work that is sent by a service of its own is announced by an event.
-        if (!this.isDestroyed && !this.getWork() && (await this.showSyncResult(result))) {
-            await this.refreshContent(false);
-        }
-    }
-
     /** The user's own work has changed the activity on the site: the copy on the device follows. */
     private async downloadAgain(): Promise<boolean> {
         const work = this.getWork();
@@ -262,15 +246,6 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
             await CoreCourse.invalidateModule(this.module.id);
             await ignoreErrors(this.fetchModule());
         }
-    }
-
-    private async showSyncResult(result: Result): Promise<boolean> {
-        // The others are stored until they are told.
-        if (result.warnings.length && !this.getWork()) {
-            void CoreDomUtils.showAlert(undefined, result.warnings[0]);
-        }
-
-        return this.hasSyncSucceed(result);
     }
 
     private showLoadingAtTop(): void {
