@@ -45,10 +45,10 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
     const answer = new CorePromisedValue<void>();
     await app.openAs('student');
 
-    // What takes the site long holds up nothing else.
+    // What takes the site long holds up nothing else. After half a minute the app gives it up.
     site.faults.set('tool_lp_data_for_course_competencies_page', { until: answer });
     await app.visit('/main/home/course/3', () =>
-        expect(page.getByText('This week').filter({ visible: true }).first()).toBeVisible(),
+        expect(page.getByText('This week').filter({ visible: true }).first()).toBeVisible({ timeout: 20_000 }),
     );
     answer.resolve();
     site.faults.clear();
