@@ -42,6 +42,9 @@ const LAST_REQUEST_TIME = 10_000;
 /** The same after the app has given up waiting for the answer: few servers let a request run for much longer. */
 const LATE_REQUEST_TIME = 30_000;
 
+/** Seconds before its end within which work is tried every few seconds. */
+const LAST_MINUTES = 600;
+
 declare module '@core/singletons/events' {
     interface CoreEventsData {
         /** What somebody has just written is stored as work: it is no draft any more. */
@@ -223,6 +226,11 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         // Nothing by default.
     }
 
+    /** Times after which the site may take an item's work no more, in seconds. */
+    protected async getEnds(_item: OutboxItem, _siteId: string): Promise<number[]> {
+        return [];
+    }
+
     protected async performSync(syncId: string | number, siteId: string): Promise<Result> {
         const result = { updated: false, warnings: [] as string[] } as Result;
         const tried = new Set<string>();
@@ -288,10 +296,23 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             void ignoreErrors(CoreRefusedWork.tell(siteId));
         }
         if (failure) {
+            if (isPassingTrouble(failure)) {
+                void ignoreErrors(this.hurry(rows[0].item, siteId));
+            }
+
             throw failure;
         }
 
         return result;
+    }
+
+    private async hurry(item: OutboxItem, siteId: string): Promise<void> {
+        const [site, ends] = await Promise.all([CoreSites.getSite(siteId), this.getEnds(item, siteId)]);
+        const now = site.clock.now() / 1000;
+
+        if (ends.some(end => end > now && end < now + LAST_MINUTES)) {
+            CoreOutboxJob.sendAtOnce();
+        }
     }
 
     /** Who still waits for a row reads it himself. */

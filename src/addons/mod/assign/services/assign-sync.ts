@@ -1,9 +1,11 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
+import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ASSIGN_COMPONENT } from '../component';
+import { AddonModAssign } from './assign';
 import { AddonModAssignOffline } from './assign-offline';
 import { GRADES, SUBMISSIONS } from './outboxes';
 
@@ -43,6 +45,18 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     /** Without a site id, for all accounts that are signed in. */
     syncAllAssignments(siteId?: string, force = false): Promise<void> {
         return this.syncOnSites('all assignments', id => this.syncSite(id, force), siteId);
+    }
+
+    /** Courses don't tell when an assignment takes nothing more, nor who has more time. */
+    protected override async getEnds(item: OutboxItem, siteId: string): Promise<number[]> {
+        const { courseId = 0, instanceId = 0 } = item;
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const [{ cutoffdate = 0 }, { lastattempt }] = await Promise.all([
+            AddonModAssign.getAssignmentById(courseId, instanceId, options),
+            AddonModAssign.getSubmissionStatus(instanceId, options),
+        ]);
+
+        return [cutoffdate, lastattempt?.extensionduedate ?? 0];
     }
 
     protected override async performSync(assignId: number, siteId: string): Promise<AddonModAssignSyncResult> {

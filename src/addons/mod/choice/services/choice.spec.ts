@@ -1,6 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreNetwork } from '@core/services/network';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -202,6 +203,27 @@ describe('an answer to a choice', () => {
 
         expect(await AddonModChoiceSync.syncItem(OWN)).toEqual({ updated: true, warnings: [] });
         expect(answers).toEqual([FRIDAY]);
+    });
+
+    test.each([
+        { minutes: 5, isHurried: true },
+        { minutes: 60, isHurried: false },
+        { minutes: -5, isHurried: false },
+    ])('$minutes minutes before its choice closes, it is tried every few seconds: $isHurried', async change => {
+        const timestamp = Date.now() / 1000 + change.minutes * 60;
+        const modules = [{ id: 50, instance: CHOICE, modname: 'choice', dates: [{ label: 'Closes:', timestamp }] }];
+        server.functions['core_course_get_contents'] = () => [{ id: 1, modules }];
+        await CoreCourse.invalidateSections(COURSE);
+        await CoreCourse.getSections(COURSE, false, true);
+        const hurry = vi.spyOn(CoreOutboxJob.instance, 'sendAtOnce').mockReturnValue();
+        const readEnds = vi.spyOn(CoreCourse.instance, 'getSectionsModules');
+
+        await answerOffline(FRIDAY);
+        interfere(() => ({ status: 503 }));
+        await expect(AddonModChoiceSync.syncItem(OWN)).rejects.toThrow();
+        await vi.waitFor(() => expect(readEnds).toHaveBeenCalled());
+        await vi.waitFor(() => expect(hurry).toHaveBeenCalledTimes(Number(change.isHurried)));
+        vi.restoreAllMocks();
     });
 
     test('If only the receipt got lost, nobody is told that it was refused', async () => {

@@ -122,6 +122,18 @@ export class CoreCourseActivitySyncBaseProvider<
         return CorePath.concatenatePaths(`mod_${modName}/${course}/${id}`, page ?? '');
     }
 
+    /** When the activity opens, closes or is due, as its course tells. */
+    protected override async getEnds({ courseId, instanceId }: OutboxItem, siteId: string): Promise<number[]> {
+        const sections = courseId
+            ? await CoreCourse.getSections(courseId, false, true, { omitExpires: true }, siteId)
+            : [];
+        const activity = CoreCourse.getSectionsModules(sections).find(
+            ({ instance, modname }) => instance === instanceId && modname === this.componentTranslatableString,
+        );
+
+        return (activity?.dates ?? []).map(({ timestamp }) => timestamp);
+    }
+
     /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */
     protected override async afterSync({ courseId }: OutboxItem, siteId: string): Promise<void> {
         if (!courseId) {
