@@ -99,7 +99,8 @@ test('The keyboard goes along to each page, and back to what opened it', async (
 
     const activity = page.getByRole('button', { name: 'Why mud remembers' }).first();
     await activity.press('Enter');
-    await expect(page.getByRole('heading', { name: 'Why mud remembers' })).toBeFocused();
+    // While the page moves in, its title is there twice.
+    await expect(page.getByRole('heading', { name: 'Why mud remembers' }).first()).toBeFocused();
 
     await page.goBack();
     await expect(activity).toBeFocused();
