@@ -11,7 +11,10 @@ export interface CanLeave {
      */
     readonly keepsDraft?: boolean;
 
-    /** Resolves with whether the page may be left. Rejecting keeps it, too. */
+    /**
+     * Resolves with whether the page may be left. Rejecting keeps it, too. Who has followed a link comes back to the same page: what
+     * it still needs, such as chosen files, goes when it is destroyed.
+     */
     canLeave(): Promise<boolean>;
 }
 

@@ -166,8 +166,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
         }
 
+        const ended = [this.assign, this.userSubmission, this.getInputData()] as const;
         this.isTouched = false;
-        AddonModAssignHelper.clearSubmissionPluginTmpData(this.assign, this.userSubmission, this.getInputData());
+        this.destroyRef.onDestroy(() => AddonModAssignHelper.clearSubmissionPluginTmpData(...ended));
         CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
 
         return true;

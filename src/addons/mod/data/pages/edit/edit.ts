@@ -148,7 +148,9 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(this.describeDraft());
         }
-        CoreFileUploader.clearTmpFiles(Object.values(this.form).flatMap(({ files }) => files));
+        this.destroyRef.onDestroy(() =>
+            CoreFileUploader.clearTmpFiles(Object.values(this.form).flatMap(({ files }) => files)),
+        );
 
         return true;
     }

@@ -177,7 +177,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             }
             this.formComponent?.forget();
         }
-        CoreFileUploader.clearTmpFiles(this.draft.files);
+        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.draft.files));
 
         return true;
     }

@@ -125,6 +125,8 @@ describe('The form of a word', () => {
         const page = await open();
         vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockResolvedValueOnce(undefined as never);
         await page.instance.canLeave();
+        // Who has followed a link comes back to the same form.
+        expect(await CoreFileUploader.getStoredFiles(folder)).toHaveLength(1);
         page.destroy();
         await vi.waitFor(async () => expect(await CoreFileUploader.getStoredFiles(folder)).toEqual([]));
     });

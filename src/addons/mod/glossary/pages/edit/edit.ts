@@ -143,7 +143,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(this.describeDraft());
         }
-        CoreFileUploader.clearTmpFiles(this.data.attachments);
+        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.data.attachments));
 
         return true;
     }

@@ -1,7 +1,9 @@
 import {
     Component,
+    DestroyRef,
     type DoCheck,
     EventEmitter,
+    inject,
     Input,
     type OnDestroy,
     type OnInit,
@@ -102,6 +104,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     private strategy?: WorkshopAssessmentStrategyHandler;
     private draft?: FormDraft<Assessed>;
     private originalFiles: readonly FileItem[] = [];
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     protected get hasFeedback(): boolean {
@@ -141,10 +144,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         );
     }
 
-    /** The user leaves the form as it is. */
+    /** The user leaves the form as it is. It goes on should they come back to it after all. */
     giveUp(): void {
         this.draft?.giveUp();
-        CoreFileUploader.clearTmpFiles(this.files);
+        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.files));
     }
 
     protected isLocal(file: FileItem): file is FileEntry {

@@ -1,4 +1,4 @@
-import { Component, type DoCheck, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, DestroyRef, type DoCheck, inject, type OnDestroy, type OnInit } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -89,6 +89,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     private observer?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
+    private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
     protected get takesText(): boolean {
@@ -135,7 +136,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             this.draft?.giveUp();
         }
-        CoreFileUploader.clearTmpFiles(this.attachments);
+        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.attachments));
 
         return true;
     }
