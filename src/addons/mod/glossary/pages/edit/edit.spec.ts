@@ -1,5 +1,6 @@
 import { Component, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
@@ -129,6 +130,16 @@ describe('The form of a word', () => {
         expect(await CoreFileUploader.getStoredFiles(folder)).toHaveLength(1);
         page.destroy();
         await vi.waitFor(async () => expect(await CoreFileUploader.getStoredFiles(folder)).toEqual([]));
+    });
+
+    test.each([{ aliases: 'Fen' }, { categories: [3] }])('asks before %o is given up', async change => {
+        await store();
+        const page = await open();
+        vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValueOnce(new CoreCanceledError());
+        Object.assign(page.instance.data, change);
+
+        await expect(page.instance.canLeave()).rejects.toThrow(CoreCanceledError);
+        page.destroy();
     });
 
     test('holds back what it shows where the site lets nobody change words', async () => {

@@ -141,7 +141,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.draft?.replace(this.describeDraft());
+            this.draft?.replace(describeFields(this.data));
         }
         this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.data.attachments));
 
@@ -154,7 +154,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What was typed outlives the app. The text and the files look after themselves. */
     protected keepDraft(): void {
-        this.draft?.change(this.describeDraft());
+        this.draft?.change(describeFields(this.data));
     }
 
     protected async save(): Promise<void> {
@@ -306,12 +306,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
-    private describeDraft(): string {
-        const { attachments: _, definition: __, ...others } = this.data;
-
-        return JSON.stringify(others);
-    }
-
     private forgetDraft(): void {
         this.draft?.replace('');
         // A field that loses the focus on the way out tells of a change.
@@ -322,7 +316,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         const { data, originalData } = this;
 
         return (
-            data.concept !== originalData.concept ||
+            describeFields(data) !== describeFields(originalData) ||
             data.definition !== originalData.definition ||
             CoreFileUploader.areFileListDifferent(data.attachments, originalData.attachments)
         );
@@ -422,6 +416,11 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             url: `/mod/glossary/edit.php${entry ? `?cmid=${cmId}&id=${entry.id}` : ''}`,
         });
     }
+}
+
+/** All but the text and the files, which look after themselves. */
+function describeFields({ attachments: _, definition: __, ...fields }: EntryForm): string {
+    return JSON.stringify(fields);
 }
 
 function getEmptyForm(): EntryForm {
