@@ -1,4 +1,11 @@
-import { ApplicationRef, type ComponentRef, createComponent, EnvironmentInjector, type Type } from '@angular/core';
+import {
+    ApplicationRef,
+    type ComponentRef,
+    createComponent,
+    EnvironmentInjector,
+    NgZone,
+    type Type,
+} from '@angular/core';
 import type { TestApp } from './app';
 
 /**
@@ -16,6 +23,15 @@ export function render<T>(app: TestApp, component: Type<T>, members: Partial<T> 
     ref.changeDetectorRef.detectChanges();
 
     return ref;
+}
+
+/** Shows a page as tall as a phone's, in which a long list scrolls. */
+export function renderPage<T>(app: TestApp, component: Type<T>): ComponentRef<T> {
+    const page = app.injector.get(NgZone).run(() => render(app, component));
+    const element: HTMLElement = page.location.nativeElement;
+    Object.assign(element.style, { position: 'relative', display: 'flex', flexDirection: 'column', height: '600px' });
+
+    return page;
 }
 
 /** The elements that a screen reader calls so, alone or with what it is about: "Delete: notes.txt". The kit's buttons keep it inside. */

@@ -3,7 +3,7 @@ import { provideRouter } from '@angular/router';
 import { Router } from '@core/singletons/angular';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
-import { render } from '../../../../testing/unit/render';
+import { renderPage } from '../../../../testing/unit/render';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../../services/database/messages';
 import { AddonMessages } from '../../services/messages';
 import { AddonMessagesDiscussionPage } from './discussion';
@@ -38,14 +38,8 @@ describe('An open conversation', () => {
         await Router.navigateByUrl('/room?conversationId=1');
 
         const zone = app.injector.get(NgZone);
-        page = zone.run(() => render(app, AddonMessagesDiscussionPage));
+        page = renderPage(app, AddonMessagesDiscussionPage);
         const element: HTMLElement = page.location.nativeElement;
-        Object.assign(element.style, {
-            position: 'relative',
-            display: 'flex',
-            flexDirection: 'column',
-            height: '400px',
-        });
         const view = await element.querySelector('ion-content')!.getScrollElement();
         await vi.waitFor(() => {
             view.scrollTop = 300;

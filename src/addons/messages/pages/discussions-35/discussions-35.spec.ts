@@ -1,8 +1,8 @@
-import { type ComponentRef, NgZone } from '@angular/core';
+import type { ComponentRef } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
-import { render } from '../../../../testing/unit/render';
+import { renderPage } from '../../../../testing/unit/render';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../../services/database/messages';
 import { AddonMessagesDiscussions35Page } from './discussions-35';
 
@@ -39,14 +39,8 @@ describe('The people somebody has written with on a site without conversations',
             }),
         });
         await signIn();
-        page = app.injector.get(NgZone).run(() => render(app, AddonMessagesDiscussions35Page));
+        page = renderPage(app, AddonMessagesDiscussions35Page);
         const element: HTMLElement = page.location.nativeElement;
-        Object.assign(element.style, {
-            position: 'relative',
-            display: 'flex',
-            flexDirection: 'column',
-            height: '600px',
-        });
         const countRows = (): number => element.querySelectorAll('.addon-messages-conversation').length;
 
         await vi.waitFor(() => expect(countRows()).toBeGreaterThan(20));

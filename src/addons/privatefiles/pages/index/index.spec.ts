@@ -1,8 +1,7 @@
 import type { ComponentRef } from '@angular/core';
 import { CoreNavigator } from '@core/services/navigator';
-import { NgZone } from '@core/singletons/angular';
 import { useAccounts } from '../../../../testing/unit/account';
-import { render } from '../../../../testing/unit/render';
+import { renderPage } from '../../../../testing/unit/render';
 import { AddonPrivateFilesIndexPage } from './index';
 
 describe('the page of files', () => {
@@ -28,14 +27,8 @@ describe('the page of files', () => {
             name === 'root' ? ('my' as never) : undefined,
         );
 
-        page = NgZone.run(() => render(app, AddonPrivateFilesIndexPage));
+        page = renderPage(app, AddonPrivateFilesIndexPage);
         const element: HTMLElement = page.location.nativeElement;
-        Object.assign(element.style, {
-            position: 'relative',
-            display: 'flex',
-            flexDirection: 'column',
-            height: '600px',
-        });
         const countRows = (): number => element.querySelectorAll('core-file').length;
         await vi.waitFor(() => expect(countRows()).toBeGreaterThan(20));
         expect(countRows()).toBeLessThan(100);
