@@ -32,8 +32,8 @@ import type {
 /** Milliseconds after which the learner may have gone on elsewhere. */
 const PAUSE = 60_000;
 
-/** The page of an essay, and what stands in its form. */
-export interface WrittenEssay {
+/** A page where somebody has written something, and what stands in its form. */
+export interface WrittenPage {
     data: LessonPageData;
     fields: LessonPageFields;
 }
@@ -272,20 +272,20 @@ export class PlayedLesson extends CoreAttemptSession {
         return this.describe(state, judged, page.type === TYPE_QUESTION);
     }
 
-    /** @param essay What stands written when the time is up: it isn't lost because nobody has tapped the button. */
-    async finish(outOfTime = false, essay?: WrittenEssay): Promise<LessonFinishResult> {
+    /** @param written What stands there when the time is up: it isn't lost because nobody has tapped the button. */
+    async finish(outOfTime = false, written?: WrittenPage): Promise<LessonFinishResult> {
         const { access, lesson, password, siteId } = this;
         if (this.isReview) {
             return AddonModLesson.finishRetakeOnline(lesson.id, false, { password, siteId, review: true });
         }
 
-        if (essay) {
-            const { state, judged } = await this.judge(essay.data, essay.fields);
+        if (written) {
+            const { state, judged } = await this.judge(written.data, written.fields);
             if (!judged || judged.isRecorded) {
-                await this.store(essay.data, essay.fields, state, judged);
+                await this.store(written.data, written.fields, state, judged);
             }
             if (judged?.isRecorded) {
-                state?.add(essay.data, judged);
+                state?.add(written.data, judged);
             }
         }
 

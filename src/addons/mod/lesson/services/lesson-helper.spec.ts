@@ -65,6 +65,9 @@ describe('The pages that a site has made for browsers', () => {
             sesskey: 'k',
             ...sent,
         });
+        // What is handed in when the time is up.
+        const isWritten = [LESSON_PAGE_ESSAY, LESSON_PAGE_NUMERICAL].includes(qtype);
+        expect(AddonModLessonHelper.hasWords(question, form.value)).toBe(isWritten);
     });
 
     test('have buttons, also those of old lessons, and not the forms without one', () => {

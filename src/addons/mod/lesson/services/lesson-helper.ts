@@ -177,6 +177,13 @@ export class AddonModLessonHelperProvider {
         return values;
     }
 
+    /** Whether somebody has written something. Choices are made with the button, and may be changed until then. */
+    hasWords({ input, textarea }: LessonQuestion, values: LessonPageFields): boolean {
+        const { name = '' } = textarea ?? input ?? {};
+
+        return !!String(values[name] ?? '').trim();
+    }
+
     /** Leaves out the question, which still stands above. */
     removeQuestionFromFeedback(html: string): string {
         const element = parse(html);

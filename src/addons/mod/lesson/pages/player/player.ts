@@ -20,7 +20,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
 import { AddonModLessonAutoSave } from '../../classes/auto-save';
-import { PlayedLesson, type WrittenEssay } from '../../classes/played-lesson';
+import { PlayedLesson, type WrittenPage } from '../../classes/played-lesson';
 import { LESSON_COMPONENT } from '../../component';
 import { AddonModLessonMenuModalPage } from '../../components/menu-modal/menu-modal';
 import { AddonModLessonQuestionComponent } from '../../components/question/question';
@@ -293,7 +293,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         }
 
         try {
-            await this.doAlone(() => this.finishRetake(true, this.readEssay()));
+            await this.doAlone(() => this.finishRetake(true, this.readWritten()));
 
             return true;
         } catch (error) {
@@ -417,16 +417,16 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         return AddonModLessonHelper.prepareQuestionData(this.question!, values);
     }
 
-    private readEssay(): WrittenEssay | undefined {
-        const { isAnswerable, isWaiting, pageData, question } = this;
+    private readWritten(): WrittenPage | undefined {
+        const { isAnswerable, isWaiting, pageData, question, questionForm } = this;
 
-        return isAnswerable && !isWaiting && question?.control?.value?.trim()
+        return isAnswerable && !isWaiting && AddonModLessonHelper.hasWords(question!, questionForm.value)
             ? { data: pageData!, fields: this.readAnswer() }
             : undefined;
     }
 
-    private async finishRetake(outOfTime = false, essay?: WrittenEssay): Promise<void> {
-        this.showEnd(await this.played.finish(outOfTime, essay));
+    private async finishRetake(outOfTime = false, written?: WrittenPage): Promise<void> {
+        this.showEnd(await this.played.finish(outOfTime, written));
 
         this.timer.stop();
         this.autoSave.leavePage();
