@@ -19,7 +19,7 @@ import type { FakeAnswer } from '../../../../testing/unit/network';
 import { SITE_SCHEMA } from '../services/database/offline';
 import { AddonModLesson } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
-import { AddonModLessonSync } from '../services/lesson-sync';
+import { AddonModLessonSync, describeDrafts } from '../services/lesson-sync';
 import { PlayedLesson } from './played-lesson';
 
 const LESSON = 5;
@@ -307,17 +307,20 @@ describe('Somebody who plays a lesson', () => {
         expect(played.getDraft(CHOICE)).toEqual(RIGHT);
     });
 
-    test('can read an essay that was refused on its page, and sends it from there when the lesson opens again', async () => {
+    test('has an essay once that was refused on its page: where it can be read, and then on the page again', async () => {
         const played = await begin(ESSAY);
         river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
-        for (let tap = 0; tap < 2; tap++) {
-            await expect(answer(played, ESSAY, WORDS)).rejects.toThrow('Closed');
-        }
-        const refused = await CoreRefusedWork.getAll(siteId);
-        expect(refused.map(({ text }) => text.match(/Cold/g)?.length)).toEqual([1]);
+        await expect(answer(played, ESSAY, WORDS)).rejects.toThrow('Closed');
+        await played.keepDraft(CHOICE, RIGHT);
+        await played.keepPlace(ESSAY);
+        played.close();
+        const place = (await AddonModLessonOffline.getPlace(LESSON, siteId))!;
+        expect(await describeDrafts(place, siteId)).toMatch(/^(?!.*Fish).*Your morning.*Cold &amp; wonderful/);
 
         river.refusal = undefined;
-        await answer(played, ESSAY, WORDS);
+        const again = await open();
+        expect((await again.launch())?.pageId).toBe(ESSAY);
+        await answer(again, ESSAY, again.getDraft(ESSAY)!);
         expect(river.log).toEqual([ESSAY]);
         expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
     });

@@ -53,9 +53,6 @@ export class PlayedLesson extends CoreAttemptSession {
     /** An answer that the site doesn't have yet, in a lesson that only the site can play. */
     unsent?: LessonStepRow;
 
-    /** The answer that the site has refused last. The same page may send another one. */
-    private refused?: LessonStepRow;
-
     private state?: LessonRetakeState;
 
     /** What was done elsewhere counts, too. */
@@ -106,8 +103,8 @@ export class PlayedLesson extends CoreAttemptSession {
      */
     async launch(): Promise<{ pageId: number; messages: LessonMessage[] } | undefined> {
         const { access, lesson, password, siteId } = this;
-        const place = await AddonModLessonOffline.getPlace(lesson.id, access.attemptscount, siteId);
-        if (!place) {
+        const place = await AddonModLessonOffline.getPlace(lesson.id, siteId);
+        if (place?.retake !== access.attemptscount) {
             return undefined;
         }
 
@@ -241,10 +238,6 @@ export class PlayedLesson extends CoreAttemptSession {
         } else if (this.unsent?.pageid !== page.id) {
             // The answer to another page waits by itself.
             this.unsent = undefined;
-        }
-        if (this.refused?.pageid === page.id) {
-            await AddonModLessonSync.discard(LESSON_STEPS.table, this.refused, siteId);
-            this.refused = undefined;
         }
 
         const { state, judged } = await this.judge(data, fields);
@@ -439,14 +432,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
             return sent;
         } catch (error) {
-            // It still stands on the page, which may never open again: then it is found with what the site has refused.
+            // It still stands on the page.
             this.unsent = undefined;
-            if (step.type === TYPE_STRUCTURE) {
-                await AddonModLessonSync.discard(LESSON_STEPS.table, step, this.siteId);
-            } else {
-                this.refused = step;
-                await this.keepDraft(step.pageid, CoreTextUtils.parseJSON(step.data, {}));
-            }
+            await this.keepDraft(step.pageid, CoreTextUtils.parseJSON(step.data, {}));
 
             throw error;
         }

@@ -63,11 +63,11 @@ export class AddonModLessonOfflineProvider {
         return (await sortOut(db, FINISHED_TABLE, rows)).waiting[0];
     }
 
-    /** Resolves with nothing when the attempt wasn't begun on this device. */
-    async getPlace(lessonId: number, retake: number, siteId?: string): Promise<LessonPlaceRow | undefined> {
+    /** Of the last attempt that was begun on this device. It may have come to its end elsewhere. */
+    async getPlace(lessonId: number, siteId?: string): Promise<LessonPlaceRow | undefined> {
         const db = await CoreSites.getSiteDb(siteId);
 
-        return (await db.getRecords<LessonPlaceRow>(PLACES_TABLE, { lessonid: lessonId, retake }))[0];
+        return (await db.getRecords<LessonPlaceRow>(PLACES_TABLE, { lessonid: lessonId }))[0];
     }
 
     async setPlace(place: LessonPlaceRow, siteId?: string): Promise<void> {

@@ -14,7 +14,13 @@ import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { LESSON_COMPONENT } from '../component';
 import { checkAnswer } from '../judge/answers';
-import { FINISHED_TABLE, type LessonFinishedRow, type LessonStepRow, STEPS_TABLE } from './database/offline';
+import {
+    FINISHED_TABLE,
+    type LessonFinishedRow,
+    type LessonPlaceRow,
+    type LessonStepRow,
+    STEPS_TABLE,
+} from './database/offline';
 import { AddonModLesson } from './lesson';
 import { AddonModLessonOffline } from './lesson-offline';
 import { getLessonPassword } from './password';
@@ -30,6 +36,8 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
     table: STEPS_TABLE,
     isOrdered: true,
     order: 'timecreated',
+    // Who is told at once still has the answer on the page.
+    hasDraft: true,
     getItem: row => ({ ...getItem(row), text: siteId => describe(row, siteId) }),
 
     async send({ lessonid, retake, pageid, data, type }, siteId) {
@@ -213,12 +221,16 @@ async function finish(
 }
 
 /** The question and what was answered, for who wants to read them where the lesson can't open any more. */
-async function describe({ lessonid, pageid, type, data }: LessonStepRow, siteId: string): Promise<string> {
+async function describe(
+    { lessonid, pageid, type, data }: Pick<LessonStepRow, 'lessonid' | 'pageid' | 'type' | 'data'>,
+    siteId: string,
+): Promise<string> {
     if (type !== TYPE_QUESTION) {
         return '';
     }
 
-    const options = { siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
+    const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
+    const options = { password, siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
     const fields = CoreTextUtils.parseJSON<LessonPageFields>(data, {});
     const shown = await ignoreErrors(AddonModLesson.getPageData(lessonid, pageid, options));
     if (!shown?.page) {
@@ -238,6 +250,20 @@ async function describe({ lessonid, pageid, type, data }: LessonStepRow, siteId:
     const label = Translate.instant('addon.mod_lesson.youranswer');
 
     return `<p><strong>${page.title}</strong></p>${page.contents ?? ''}<p>${label}: ${answer}</p>`;
+}
+
+/** What was written on pages and never sent, with its questions: for who can't open them any more. */
+export async function describeDrafts({ lessonid, drafts }: LessonPlaceRow, siteId: string): Promise<string> {
+    const pages = Object.entries(CoreTextUtils.parseJSON<Record<string, LessonPageFields>>(drafts ?? '', {}));
+    const texts = pages.map(async ([pageId, fields]) => {
+        const data = JSON.stringify(fields);
+
+        return String(fields['answer[text]'] ?? fields.answer ?? '').trim()
+            ? describe({ lessonid, pageid: Number(pageId), type: TYPE_QUESTION, data }, siteId)
+            : '';
+    });
+
+    return (await Promise.all(texts)).join('');
 }
 
 /** Without the password, the site says nothing about the work itself. */

@@ -21,6 +21,8 @@ import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainLines } from '@core/services/utils/text/html';
+import { CoreUtils } from '@core/services/utils/utils';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
@@ -30,7 +32,7 @@ import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch'
 import { findLastPage } from '../../services/last-page';
 import { AddonModLesson } from '../../services/lesson';
 import { AddonModLessonOffline } from '../../services/lesson-offline';
-import { AddonModLessonSync, type LessonSyncResult } from '../../services/lesson-sync';
+import { AddonModLessonSync, describeDrafts, type LessonSyncResult } from '../../services/lesson-sync';
 import { validatePassword } from '../../services/password';
 import type { LessonAccessInfo, LessonAccessReason, LessonRecord, LessonRetakesOverview } from '../../services/types';
 import { AddonModLessonOverviewComponent } from '../overview/overview';
@@ -95,8 +97,12 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         },
     });
 
+    /** What was written and never sent, while its pages can't be opened. Markup. */
+    protected written = '';
+
     private readonly route = inject(ActivatedRoute);
     private place?: LessonPlaceRow;
+    private drafts: string | null = null;
 
     /** One of the ways in was chosen, and perhaps waits for a download. */
     private isStarting = false;
@@ -160,6 +166,10 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         await this.logActivity();
     }
 
+    protected async copyWritten(): Promise<void> {
+        await CoreUtils.copyToClipboard(getPlainLines(this.written));
+    }
+
     protected logReport(): void {
         this.analyticsLogEvent('mod_lesson_get_attempts_overview', {
             url: `/mod/lesson/report.php?id=${this.module.id}&action=reportoverview`,
@@ -189,16 +199,22 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
             // It goes on from there when the connection is lost.
             void ignoreErrors(AddonModLesson.readRetake(lesson.id, attemptscount, { cmId }));
         }
-        const [steps, finishedOffline, place, review, groupInfo] = await Promise.all([
+        const [steps, finishedOffline, lastPlace, review, groupInfo] = await Promise.all([
             AddonModLessonOffline.getRetakeAttempts(lesson.id, attemptscount),
             AddonModLessonOffline.getFinishedRetake(lesson.id),
-            AddonModLessonOffline.getPlace(lesson.id, attemptscount),
+            AddonModLessonOffline.getPlace(lesson.id),
             AddonModLessonOffline.getRetakeFinishedInSync(lesson.id),
             accessInfo.canviewreports ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
         ]);
 
+        const place = lastPlace?.retake === attemptscount ? lastPlace : undefined;
+        const isLocked = !!preventReason && preventReason.reason !== LESSON_ACCESS_REASONS.PASSWORD;
+        const written = lastPlace && isLocked ? await describeDrafts(lastPlace, this.siteId) : '';
+
         return () => {
             this.lesson = lesson;
+            this.drafts = lastPlace?.drafts ?? null;
+            this.written = written;
             this.accessInfo = accessInfo;
             this.preventReason = preventReason;
             this.finishedOffline = finishedOffline;
@@ -231,7 +247,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     private async begin(goOn: boolean): Promise<void> {
-        const { lesson, accessInfo, place, route } = this;
+        const { lesson, accessInfo, drafts, place, route } = this;
         if (!lesson || !accessInfo || !(await this.download(lesson)) || !CoreNavigator.isStaying(route)) {
             // Whoever has gone on meanwhile isn't taken back.
             return;
@@ -247,7 +263,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
             // What still waits may be sent first, and lead further.
             pageid: goesOn ? place?.pageid || null : 0,
             // What was written comes back with its page.
-            drafts: place?.drafts ?? null,
+            drafts,
         });
         this.hasPlayed = true;
         await this.openPage('player');
