@@ -65,6 +65,8 @@ function hostPages() {
     };
 
     const worker = navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready);
+    // Where the connection ends, it fails before the app has asked for anything: `show` tells of it then.
+    worker.catch(() => undefined);
 
     /** @param {any} start What the app sends first. Without a path it only wants to know whether pages can be shown. */
     const show = async ({ files, isOther, path, program, texts, values }) => {
