@@ -456,7 +456,7 @@ class Walk implements Hands {
     }
 
     private async readAlert(): Promise<void> {
-        const alert = this.page.getByRole('alertdialog');
+        const top = this.page.getByRole('alertdialog').last();
         const replace = this.page.getByRole('button', { name: 'Replace what is on the site' });
         if (await replace.isVisible()) {
             this.read(await this.page.locator('body').innerText());
@@ -464,11 +464,26 @@ class Walk implements Hands {
             await replace.click();
             await expect(replace).toBeHidden();
         }
-        if (!(await alert.isVisible())) {
+        if (!(await top.isVisible())) {
             return;
         }
 
+        // Another one may come up above it at any moment.
+        const alert = this.page.locator(`#${await top.evaluate(element => element.closest('ion-alert')!.id)}`);
+        const path = new URL(this.page.url()).pathname;
         const text = await alert.innerText();
+        const buttons = alert.getByRole('button');
+        // On that page it is listed already.
+        const answer = path === REFUSED_WORK ? buttons.filter({ hasNotText: 'Show' }).last() : buttons.last();
+        const leads = (await answer.innerText()) === 'Show';
+        const isPressed = await answer.click({ timeout: 2_000 }).then(
+            () => true,
+            () => false,
+        );
+        if (!isPressed) {
+            return;
+        }
+
         this.note(`read: ${text}`);
         this.read(text);
         // The rest is found among the refused work.
@@ -479,23 +494,14 @@ class Walk implements Hands {
             );
         }
 
-        const show = alert.getByRole('button', { name: 'Show' });
-        if (!(await show.isVisible())) {
-            await alert.getByRole('button').last().click();
-        } else if (this.page.url().endsWith(REFUSED_WORK)) {
-            // It is listed there.
-            await alert.getByRole('button', { name: 'Close' }).click();
-        } else {
-            return this.showRefused(show);
-        }
         await expect(alert).toBeHidden();
+        if (leads) {
+            await this.leaveRefused(path);
+        }
     }
 
     /** Looks at what was refused, and goes on where they were. */
-    private async showRefused(button: Locator): Promise<void> {
-        const path = new URL(this.page.url()).pathname;
-
-        await button.click();
+    private async leaveRefused(path: string): Promise<void> {
         await this.until('what was refused', () =>
             this.page
                 .locator('ion-router-outlet')
