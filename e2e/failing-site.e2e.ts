@@ -67,6 +67,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['mod_data/2/6001', 'core_group_get_activity_groupmode', 'Tree frog'],
         // Grades and work that are missing there were not taken away.
         ['mod_workshop/2/23008', 'mod_workshop_get_grades', 'Try again'],
+        ['mod_workshop/2/23008/9', 'mod_workshop_get_submission_assessments', 'Try again'],
     ]) {
         site.faults.set(missing, { status: 500 });
         await app.visit(`/main/home/${screen}`, () =>

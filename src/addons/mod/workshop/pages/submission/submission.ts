@@ -3,6 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileComponent } from '@core/components/file/file';
+import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
@@ -24,6 +25,7 @@ import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { valueIsFileEntry } from '@core/utils/values';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
@@ -38,7 +40,6 @@ import type {
     WorkshopAccessInfo,
     WorkshopAssessment,
     WorkshopRecord,
-    WorkshopSubmission,
 } from '../../services/types';
 import { getVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
@@ -55,6 +56,11 @@ interface ShownReview extends WorkshopAssessment {
     shownGrade?: string;
 }
 
+interface ReviewList {
+    title: string;
+    items: ShownReview[];
+}
+
 /** A submission with all that belongs to it: to read, to assess, and to evaluate. */
 @Component({
     selector: 'page-addon-mod-workshop-submission',
@@ -63,6 +69,7 @@ interface ShownReview extends WorkshopAssessment {
         AddonModWorkshopEvaluationComponent,
         CoreFileComponent,
         CoreFormatTextDirective,
+        CoreLoadErrorComponent,
         CoreLoadedComponent,
         CoreLocalFileComponent,
         CoreNoticeComponent,
@@ -100,7 +107,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     ownAssessment?: WorkshopAssessment;
 
     /** What others say of the submission, and for teachers what its author says of others. */
-    reviews: { title: string; items: ShownReview[] }[] = [];
+    reviews: ReviewList[] = [];
     isOwn = false;
     canAssess = false;
     canEdit = false;
@@ -114,6 +121,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         errorText: 'addon.mod_workshop.errorloadingsubmission',
         logView: () => this.logView(),
     });
+    protected readonly reviewsLoader = this.loader.addPart({ read: () => this.fetchReviews() });
 
     /** 0 for the user's own, which the site may not have yet. */
     private submissionId = 0;
@@ -279,10 +287,9 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const rows = isOwn ? stored : [];
         const submission = await AddonModWorkshopHelper.applyOfflineData(onSite, rows);
         const ownAssessment = assessments.find(({ submissionid }) => submissionid === onSite?.id);
-        const [author, grader, reviews] = await Promise.all([
+        const [author, grader] = await Promise.all([
             getPerson(submission?.authorid, courseId),
             getPerson(submission?.gradeoverby, courseId),
-            onSite ? this.readReviews(workshop, access, onSite) : undefined,
         ]);
 
         return () => {
@@ -295,13 +302,6 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             this.rows = rows.filter(({ action }) => (action === 'delete') === submission?.deleted);
             this.grader = grader;
             this.siteVersion = getVersion(onSite);
-            this.reviews = [
-                {
-                    title: 'addon.mod_workshop.receivedassessments',
-                    items: reviews?.received.filter(({ id }) => id !== ownAssessment?.id) ?? [],
-                },
-                { title: 'addon.mod_workshop.gradinggrade', items: reviews?.given ?? [] },
-            ];
             this.canEdit = isOwn && (onSite ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
             // Whoever is writing when the phase ends keeps the form.
             this.canAssess = phase === PHASE_ASSESSMENT || !!this.assessmentForm?.hasDataChanged();
@@ -314,40 +314,55 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         };
     }
 
+    private async fetchReviews(): Promise<ShowContent> {
+        const { access, submission, workshop } = this;
+        const reviews =
+            workshop && access && submission?.id ? await this.readReviews(workshop, access, submission) : [];
+
+        return () => (this.reviews = reviews);
+    }
+
     /** What others say of the submission, and what its author says of others, as far as the user may see it. */
     private async readReviews(
         workshop: WorkshopRecord,
         { canviewallsubmissions: seesAll }: WorkshopAccessInfo,
-        { authorid, id }: WorkshopSubmission,
-    ): Promise<{ received: ShownReview[]; given: ShownReview[] }> {
-        const { cmId, courseId } = this;
+        { authorid, id }: ShownWorkshopSubmission,
+    ): Promise<ReviewList[]> {
+        const { cmId, courseId, ownAssessment } = this;
         const { grade, gradedecimals, phase } = workshop;
         const isOwn = authorid === CoreSites.getCurrentSiteUserId();
         const seesReceived = seesAll || (isOwn && phase === PHASE_CLOSED);
         const seesGiven = seesAll && !!authorid && phase >= PHASE_EVALUATION;
-        const [received, given] = await Promise.all([
-            seesReceived ? ignoreErrors(AddonModWorkshop.getSubmissionAssessments(workshop.id, id, { cmId }), []) : [],
-            seesGiven
-                ? ignoreErrors(AddonModWorkshopHelper.getReviews(workshop.id, { cmId, userId: authorid }), [])
-                : [],
+        const [received = [], given = []] = await Promise.all([
+            seesReceived ? ignoreRefusal(AddonModWorkshop.getSubmissionAssessments(workshop.id, id, { cmId })) : [],
+            // Downloads don't have these.
+            seesGiven ? ignoreErrors(AddonModWorkshopHelper.getReviews(workshop.id, { cmId, userId: authorid })) : [],
         ]);
 
-        return {
-            received: await Promise.all(
-                received.map(async review => ({
-                    ...review,
-                    name: (await getPerson(review.reviewerid, courseId))?.fullname ?? '',
-                    shownGrade: describePart(review.grade, grade, gradedecimals),
-                })),
-            ),
-            given: await Promise.all(
-                given.map(async review => ({
-                    ...review,
-                    name: await getPlainName(review.submission.title),
-                    shownGrade: describeGradingGrade(review, workshop),
-                })),
-            ),
-        };
+        return [
+            {
+                title: 'addon.mod_workshop.receivedassessments',
+                items: await Promise.all(
+                    received
+                        .filter(review => review.id !== ownAssessment?.id)
+                        .map(async review => ({
+                            ...review,
+                            name: (await getPerson(review.reviewerid, courseId))?.fullname ?? '',
+                            shownGrade: describePart(review.grade, grade, gradedecimals),
+                        })),
+                ),
+            },
+            {
+                title: 'addon.mod_workshop.gradinggrade',
+                items: await Promise.all(
+                    given.map(async review => ({
+                        ...review,
+                        name: await getPlainName(review.submission.title),
+                        shownGrade: describeGradingGrade(review, workshop),
+                    })),
+                ),
+            },
+        ];
     }
 
     private async logView(): Promise<void> {
