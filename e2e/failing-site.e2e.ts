@@ -213,33 +213,35 @@ test('Courses are there also when the site never told what is secondary about th
     }
 });
 
-test('A group is named above what is its own, however slow the site is, and whatever it refuses', async ({
-    app,
-    site,
-}) => {
+test('A group is named above what is its own, however slow the site is', async ({ app, site }) => {
     const { page } = app;
-    const choose = async (group: string): Promise<void> => {
-        await page.locator('core-group-selector ion-select').filter({ visible: true }).click();
-        await page.locator('ion-popover').getByText(group, { exact: true }).click();
-    };
     await app.openAs('teacher', '/main/home/mod_assign/7/1021');
     await expect(page.getByText('Needs grading')).toBeVisible();
 
     const answer = new CorePromisedValue<void>();
     site.faults.set('mod_assign_get_submission_status', { until: answer, times: 1 });
-    await choose('Kitchen table');
+    await page.locator('core-group-selector ion-select').click();
+    await page.locator('ion-popover').getByText('Kitchen table', { exact: true }).click();
     await expect(page.getByText('Loading').filter({ visible: true }).first()).toBeVisible();
     await expect(page.getByText('Needs grading')).toBeHidden();
     answer.resolve();
     await expect(page.getByText('Needs grading')).toBeVisible();
+});
 
-    await app.go('/main/home/mod_forum/2/9002');
+test('Who asks for a group whose discussions are refused keeps those before, and can write there', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    await app.openAs('student', '/main/home/mod_forum/2/9002');
     await expect(page.getByText('Footprints at the weir')).toBeVisible();
     site.faults.set('mod_forum_get_forum_discussions', { errorcode: 'nopermissions' });
-    await choose('Herons');
+    await page.locator('core-group-selector ion-select').click();
+    await page.locator('ion-popover').getByText('Otters', { exact: true }).click();
     await expect(page.getByRole('button', { name: 'Try again' })).toBeVisible();
     await expect(page.getByText('Footprints at the weir')).toBeVisible();
     await expect(page.getByRole('button', { name: /groups, All participants/ })).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Start a discussion' })).toBeVisible();
 });
 
 test('The newest search is shown, however late the answer to an older one', async ({ app, site }) => {

@@ -167,6 +167,7 @@ export class AddonModForumIndexComponent
         if (this.loader.hasFailed) {
             // The list is still that of the group before.
             source.groupId = shown;
+            await source.loadSelectedGroupData();
         }
     }
 
