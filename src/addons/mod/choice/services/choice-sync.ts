@@ -6,7 +6,6 @@ import { getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { ignoreRefusal } from '@core/utils/site-refusals';
 import { AddonModChoice, type ChoiceOptionRecord } from './choice';
 import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
 
@@ -20,10 +19,6 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         await (deleting
             ? AddonModChoice.deleteResponsesOnline(choiceid, options, siteId)
             : AddonModChoice.submitResponseOnline(choiceid, options, siteId));
-        // Until the device knows it, the answer stays: people would be asked once more, and refused.
-        await ignoreRefusal(
-            AddonModChoice.getOptions(choiceid, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }),
-        );
     },
 
     async isOnSite(row, siteId) {
@@ -35,7 +30,10 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         return (!!row.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, row));
     },
 
-    whenSent: ({ choiceid }, siteId) => AddonModChoice.invalidateAnswers(choiceid, siteId),
+    async whenSent(row, siteId) {
+        await AddonModChoice.keepAnswer(row, siteId);
+        await AddonModChoice.invalidateAnswers(row.choiceid, siteId);
+    },
 
     renew: ({ choiceid }, options) =>
         Promise.allSettled([

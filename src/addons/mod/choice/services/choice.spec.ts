@@ -123,21 +123,17 @@ describe('an answer to a choice', () => {
         expect(events).toMatchObject([{ syncId: OWN, warnings: [] }]);
     });
 
-    test('Sent right before the connection ended, it is on the device until that knows what the site has', async () => {
+    test('Sent right before the connection ended, it is known on the device', async () => {
+        await AddonModChoice.getOptions(CHOICE);
         interfere(request => {
             network.answer = () => undefined;
 
             return server.answer(request);
         });
-        expect(await answer(FRIDAY)).toBe(false);
-        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeDefined();
-
-        network.answer = server.answer;
-        allowsUpdates = false;
-        await AddonModChoiceSync.syncItem(OWN);
-        expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
-        expect(getSent()).toHaveLength(1);
-        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
+        expect(await answer(FRIDAY)).toBe(true);
+        expect((await AddonModChoice.getOptions(CHOICE)).filter(({ checked }) => checked)).toMatchObject([
+            { id: FRIDAY },
+        ]);
     });
 
     test('Once it has been sent, its course reads anew what is done', async () => {

@@ -11,7 +11,7 @@ import type { WSStatusAnswer } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { CHOICE_COMPONENT } from '../component';
-import { AddonModChoiceOffline, type ChoiceResponseRow } from './choice-offline';
+import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
 
 export interface ChoiceRecord extends ActivityInstance {
@@ -145,6 +145,16 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         });
 
         CoreWS.throwOnFailedStatus(answer, 'Cannot delete responses.');
+    }
+
+    /** Notes an answer that the site has: when the connection ends now, nobody is asked once more. */
+    async keepAnswer(row: ChoiceResponseRow, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.editWsCacheForKey<{ options: ChoiceOptionRecord[] }>(
+            this.getCacheKey('options', row.choiceid),
+            stored => (stored.options = mergeOfflineAnswer(stored.options, row)),
+        );
     }
 
     invalidateOptions(choiceId: number, siteId?: string): Promise<void> {

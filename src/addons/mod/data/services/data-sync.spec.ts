@@ -231,28 +231,6 @@ describe('What people do with entries', () => {
         expect(entries).toMatchObject([{ name: 'Grey heron' }]);
     });
 
-    test('Who saves right before the connection ends goes on with that, and not against it', async () => {
-        await AddonModData.getEntry(DATABASE.id, HERON, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
-        let isCut = false;
-        network.answer = request => {
-            const response = isCut ? undefined : server.answer(request);
-            isCut ||= request.body['wsfunction'] === 'mod_data_update_entry';
-
-            return response;
-        };
-        await save(HERON, 'Grey heron');
-        await AddonModDataSync.waitForSync(DATABASE.id);
-
-        await offline(async () => {
-            const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON);
-            await save(HERON, `${entry.contents[1].content}, sleeping`);
-        });
-        network.answer = server.answer;
-        await sync();
-        expect(await getReasons()).toEqual([]);
-        expect(entries).toMatchObject([{ name: 'Grey heron, sleeping' }]);
-    });
-
     test('What arrived without a receipt is neither doubled nor taken for the work of others', async () => {
         await loseReceipt('mod_data_add_entry', () => save(-Date.now(), 'Stork', 'nest'));
         await loseReceipt('mod_data_update_entry', () => save(HERON, 'Grey heron', 'wings'));

@@ -17,7 +17,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, getContents, readValues } from './contents';
 import { AddonModData, AddonModDataProvider } from './data';
@@ -63,8 +63,6 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
             }
             await AddonModData.editEntryOnline(entryid, kept, siteId);
-            // Until the device has it, the row stays: the next one would begin with older words, and be taken for a conflict.
-            await ignoreRefusal(readOnSite(row, siteId, false));
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
         } else {

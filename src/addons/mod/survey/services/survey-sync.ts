@@ -6,7 +6,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
-import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonModSurvey, parseAnswers } from './survey';
 import { AddonModSurveyOffline, type SurveyAnswersRow } from './survey-offline';
 
@@ -25,12 +25,16 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
                 ? new CoreOutdatedWorkError(getErrorMessageFromError(error))
                 : error;
         }
-        // Until the device knows it, the answers stay: people would be asked once more, and refused.
-        await ignoreRefusal(isAnswered(row, siteId));
     },
 
     /** A survey takes one set of answers. */
     isOnSite: isAnswered,
+
+    async whenSent(row, siteId) {
+        await AddonModSurvey.keepAnswered(row, siteId);
+        await AddonModSurvey.invalidateActivities(row.courseid, siteId);
+    },
+
     renew: ({ surveyid, courseid }, options) => AddonModSurvey.getActivityByField(courseid, 'id', surveyid, options),
 };
 

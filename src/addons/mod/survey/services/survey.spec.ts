@@ -106,7 +106,8 @@ describe('the answers to a survey', () => {
         expect(isDone).toBe(true);
     });
 
-    test('are on the device until that knows that the site has them', async () => {
+    test('are known on the device when they were sent right before the connection ended', async () => {
+        await AddonModSurvey.getActivity(COURSE, 50);
         const { answer } = network;
         network.answer = request => {
             if (request.body['wsfunction'] === 'mod_survey_submit_answers') {
@@ -115,13 +116,9 @@ describe('the answers to a survey', () => {
 
             return answer(request);
         };
-        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
-        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
-
+        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(true);
+        expect((await AddonModSurvey.getActivity(COURSE, 50)).surveydone).toBe(true);
         network.answer = answer;
-        await AddonModSurveySync.syncItem(OWN);
-        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
-        expect(countSent()).toBe(1);
     });
 
     test('stay on the device when those of another one came first', async () => {

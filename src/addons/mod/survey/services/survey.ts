@@ -10,7 +10,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { SURVEY_COMPONENT } from '../component';
 import { formatQuestions, type SurveyFormQuestion, type SurveyQuestionRecord } from './questions';
-import { AddonModSurveyOffline } from './survey-offline';
+import { AddonModSurveyOffline, type SurveyAnswersRow } from './survey-offline';
 import { AddonModSurveySync, SURVEY_ANSWERS } from './survey-sync';
 
 export interface SurveyRecord extends ActivityInstance {
@@ -80,6 +80,15 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
                 },
             );
         }
+    }
+
+    /** Notes that the site has the answers: when the connection ends now, nobody is asked once more. */
+    async keepAnswered({ surveyid, courseid }: SurveyAnswersRow, siteId?: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.editWsCacheForKey<{ surveys: SurveyRecord[] }>(this.getListKey(courseid), ({ surveys }) =>
+            surveys.filter(({ id }) => id === surveyid).forEach(survey => (survey.surveydone = true)),
+        );
     }
 
     /** Nobody sees the questions again. */

@@ -9,7 +9,6 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { Translate } from '@core/singletons/translate';
-import { ignoreRefusal } from '@core/utils/site-refusals';
 import { WORKSHOP_COMPONENT } from '../component';
 import {
     ASSESSMENTS_TABLE,
@@ -62,8 +61,6 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
                 .send(row, siteId)
                 .finally(() => AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId));
             void Promise.allSettled(readAgain(row, siteId));
-            // Until the device has it, the row stays: the next one would begin with an older text, and be taken for a conflict.
-            await ignoreRefusal(work.readOnSite(row, siteId));
 
             return result;
         },

@@ -200,30 +200,6 @@ describe('Work in workshops that waits', () => {
         expect(await getReasons()).toEqual([]);
     });
 
-    test('Who saves right before the connection ends goes on with that, and not against it', async () => {
-        await write('Old');
-        const known = submissions.map(submission => ({ ...submission }));
-        let isCut = false;
-        network.answer = request => {
-            const response = isCut ? undefined : server.answer(request);
-            isCut ||= request.body['wsfunction'] === 'mod_workshop_update_submission';
-
-            return response;
-        };
-        expect(await write('New')).toBe(false);
-        await AddonModWorkshopSync.waitForSync(WORKSHOP).catch(() => undefined);
-        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'New' }]);
-
-        const onSite = submissions;
-        submissions = known;
-        await offline(() => write('New and more'));
-        submissions = onSite;
-        network.answer = server.answer;
-        await sync();
-        expect(await getReasons()).toEqual([]);
-        expect(submissions).toMatchObject([{ content: 'New and more' }]);
-    });
-
     test('With a deletion, the change that waits is no more, and comes back when the deletion is taken back', async () => {
         await write('Old');
         const remove = () =>

@@ -179,7 +179,7 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
         return `mod_${this.modName}_get_${this.names.list}_by_courses`;
     }
 
-    private getListKey(courseId: number): string {
+    protected getListKey(courseId: number): string {
         return this.getCacheKey(this.names.item, courseId);
     }
 }
