@@ -18,7 +18,7 @@ import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync } from './calendar-sync';
 import { storeEvents, waitForStoredEvents } from './calendar/local-events';
-import { CALENDAR_SITE_SCHEMA } from './database/calendar';
+import { CALENDAR_SITE_SCHEMA, EVENTS_TABLE } from './database/calendar';
 import { CALENDAR_OFFLINE_SITE_SCHEMA, type OfflineCalendarEventRow } from './database/calendar-offline';
 import {
     AddonCalendarEventType,
@@ -146,7 +146,8 @@ describe('AddonCalendar', () => {
 
     beforeEach(async () => {
         // The site begins anew, and with it the ids.
-        await (await CoreSites.getSiteDb()).deleteRecords('sync');
+        const db = await CoreSites.getSiteDb();
+        await Promise.all([db.deleteRecords('sync'), db.deleteRecords(EVENTS_TABLE)]);
         onSite = [{ id: 1, name: 'Old', eventtype: 'user', timestart: start, timemodified: 5 }];
         setOnline(true);
     });
@@ -187,6 +188,19 @@ describe('AddonCalendar', () => {
 
         setOnline(false);
         await vi.waitFor(async () => expect((await getNames()).sort()).toEqual(['New', 'Old']));
+    });
+
+    it('has an event that was moved on no other day without a connection, and reminds of it then', async () => {
+        expect(await getNames()).toEqual(['Old']);
+        const moved = start + 24 * HOUR;
+        Object.assign(onSite[0], { timestart: moved, timemodified: 6 });
+        await AddonCalendar.getUpcomingEvents();
+        await waitForStoredEvents(CoreSites.getCurrentSiteId());
+
+        setOnline(false);
+        expect(await getNames()).toEqual([]);
+        await waitForStoredEvents(CoreSites.getCurrentSiteId());
+        expect(await getReminderTimes(1)).toEqual([moved]);
     });
 
     it('shows a changed event as it was sent, and reminds of it then, also without a connection', async () => {

@@ -28,6 +28,7 @@ import {
     type EventWithStart,
     findMissingEvents,
     followEvent,
+    moveEvents,
     readLocalEvent,
     storeEvents,
     waitForStoredEvents,
@@ -123,10 +124,11 @@ export class AddonCalendarProvider {
     ): Promise<CalendarDaysEvents> {
         const start = dayjs(new Date(year, month - 1, day));
         const answers = await this.readWithNeighbours<CalendarDaysEvents>(start, 'day', ignoreCache, siteId);
-        const events = uniqueArray(
+        const listed = uniqueArray(
             answers.flatMap(answer => answer.events),
             'id',
         );
+        const events = await moveEvents(listed, siteId);
         void ignoreErrors(storeEvents(events, siteId));
 
         return { events: getEventsOfDay(events, start) };
@@ -147,10 +149,11 @@ export class AddonCalendarProvider {
         const answers = await this.readWithNeighbours<CalendarMonthAnswer>(start, 'month', ignoreCache, siteId);
         const [answer] = answers;
         const days = answers.flatMap(({ weeks }) => weeks.flatMap(week => week.days));
-        const events = uniqueArray(
+        const listed = uniqueArray(
             days.flatMap(day => day.events),
             'id',
         );
+        const events = await moveEvents(listed, siteId);
 
         void ignoreErrors(storeEvents(events, siteId));
         if (CoreNetwork.isOnline() && answer.daynames?.[0]) {

@@ -48,18 +48,17 @@ async function store(events: CalendarEventData[], siteId: string, isSent: boolea
 
     const db = await CoreSites.getSiteDb(siteId);
     const rows = new Map(events.map(event => [event.id, toRow(event)]));
-    const { sql, params } = db.whereClauseList('id', [...rows.keys()]);
-    const [storedRows, reminders, editedIds] = await Promise.all([
-        db.getRecordsSelect<CalendarEventRow>(EVENTS_TABLE, sql, params),
+    const [stored, reminders, editedIds] = await Promise.all([
+        readRows([...rows.keys()], siteId),
         CoreReminders.getReminders({ component: CALENDAR_COMPONENT }, siteId),
         AddonCalendarOffline.getAllEditedEventsIds(siteId),
     ]);
-    const stored = new Map(storedRows.map(row => [row.id, row]));
     const reminded = new Map(reminders.map(({ instanceId, time }) => [instanceId, time]));
     // A change that waits counts until the site has it, and is compared then with what its author has seen.
     const changed = [...rows.values()].filter(
         row =>
             (isSent || !editedIds.includes(row.id)) &&
+            !isOlder(row, stored.get(row.id)) &&
             // The site may have refused a change that has moved the reminders.
             (!isSame(row, stored.get(row.id)) || (reminded.get(row.id) ?? row.timestart) !== row.timestart),
     );
@@ -76,6 +75,22 @@ async function store(events: CalendarEventData[], siteId: string, isSent: boolea
                 : followEvent(ofEvent, row, siteId);
         }),
     );
+}
+
+/** Gives those the times that they have by now that come from an old answer. */
+export async function moveEvents(events: CalendarEventData[], siteId: string): Promise<CalendarEventData[]> {
+    const rows = await readRows(
+        events.map(({ id }) => id),
+        siteId,
+    );
+
+    return events.map(event => {
+        const row = rows.get(event.id);
+
+        return row && isOlder(event, row)
+            ? { ...event, timestart: row.timestart, timeduration: row.timeduration }
+            : event;
+    });
 }
 
 /** Moves reminders to the event's start, and gives them its name. */
@@ -147,6 +162,14 @@ export async function readLocalEvent(id: number, siteId?: string): Promise<Calen
     return fromRow(await db.getRecord<CalendarEventRow>(EVENTS_TABLE, { id }));
 }
 
+async function readRows(ids: number[], siteId: string): Promise<Map<number, CalendarEventRow>> {
+    const db = await CoreSites.getSiteDb(siteId);
+    const { sql, params } = db.whereClauseList('id', ids);
+    const rows = await db.getRecordsSelect<CalendarEventRow>(EVENTS_TABLE, sql, params);
+
+    return new Map(rows.map(row => [row.id, row]));
+}
+
 function fromRow({ category, course, canedit, candelete, ...row }: CalendarEventRow): CalendarEventData {
     return {
         ...Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)),
@@ -182,6 +205,11 @@ function toRow(event: CalendarEventData): CalendarEventRow {
         category: event.category ? JSON.stringify(event.category) : null,
         course: event.course ? JSON.stringify(event.course) : null,
     };
+}
+
+/** Whether the device has met a newer version. */
+function isOlder(event: { timemodified?: number | null }, stored?: CalendarEventRow): boolean {
+    return (event.timemodified ?? 0) < (stored?.timemodified ?? 0);
 }
 
 function isSame(row: CalendarEventRow, stored?: CalendarEventRow): boolean {
