@@ -193,13 +193,24 @@ test('Ten pages on a train whose connection comes and goes make one response, an
 
     for (let index = 0; index < 10; index++) {
         await expect(form.getByText(`${index * 10 + 1}. I learned something`)).toBeVisible();
-        await app.setOffline(index % 3 === 2);
+        await app.setOffline(index % 3 === 2 || index === 9);
         await form
             .getByRole('radiogroup', { name: `${index * 10 + 1}. I learned something` })
             .getByText('A lot')
             .click();
         await form.getByRole('button', { name: index === 9 ? 'Submit your answers' : 'Next' }).click();
     }
+    await expect(form.getByText('Your answers are on this device.')).toBeVisible();
+
+    // Whose page is refused reads those after it again before the form ends.
+    site.faults.set('mod_feedback_process_page', { errorcode: 'locked', message: 'Not now.', times: 1 });
+    await app.setOffline(false);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Close' }).click({ timeout: 60_000 });
+    await expect(form.getByText('Not now.')).toBeVisible();
+    await form.getByRole('button', { name: 'Next' }).click();
+    await expect(form.getByText('91. I learned something')).toBeVisible();
+    expect(site.rows(feedbackResponses).where({ feedback: 3, isFinished: true })).toEqual([]);
+    await form.getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form.getByText('Your answers have been submitted.')).toBeVisible();
 
     const responses = site.rows(feedbackResponses).where({ feedback: 3, user: STUDENT_ID });

@@ -284,12 +284,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         if (!preview && !this.feedback) {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
-            this.release ??= CoreSync.blockWhileOpen(
-                this.destroyRef,
-                AddonModFeedbackProvider.COMPONENT,
-                feedback.id,
-                siteId,
-            );
+            this.release ??= this.holdBack(feedback.id);
             // For pages that come after the connection is lost.
             void ignoreErrors(AddonModFeedback.getItems(feedback.id, options));
         }
@@ -346,12 +341,23 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         for (let page = 0; page <= currentPage; page++) {
             if ((await this.readRefusal(feedback.id, page)) !== undefined) {
                 this.result = undefined;
+                this.release = this.holdBack(feedback.id);
                 this.loader.choice.page = page;
                 await this.loader.load();
 
                 return;
             }
         }
+    }
+
+    /** Later pages would end the form while somebody still reads them. */
+    private holdBack(feedbackId: number): () => void {
+        return CoreSync.blockWhileOpen(
+            this.destroyRef,
+            AddonModFeedbackProvider.COMPONENT,
+            feedbackId,
+            this.site.getId(),
+        );
     }
 
     private readRefusal(feedbackId: number, page: number): Promise<string | undefined> {
