@@ -1,4 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { ChangeDetectorRef, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
@@ -17,7 +17,6 @@ import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/sing
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { CorePromisedValue } from '@core/utils/promised-value';
-import { nextTick } from '@core/utils/timing';
 import { getCourseOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseCoverComponent } from '../../components/course-cover/course-cover';
 import { CoreCourseProgressComponent } from '../../components/course-progress/course-progress';
@@ -103,6 +102,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     protected readonly contentsTab: CourseTab = { page: CONTENTS_PAGE_NAME, title: 'core.course', pageParams: {} };
     /** On a fast device the tabs are known before there is a bar. */
     private tabsBar = new CorePromisedValue<CoreTabsOutletComponent>();
+    private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly route = inject(ActivatedRoute);
     private handlersLoad: Promise<void> = Promise.resolve();
     private readonly depthPath = CoreNavigator.getRouteFullPath(this.route.snapshot).replace(/(\/deep)+/, '');
@@ -269,7 +269,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         const bar = await this.tabsBar;
         // The first tab would call the user back while it is on its way. Then the bar has to know the new tabs.
         await bar.ready();
-        await nextTick();
+        this.changeDetector.detectChanges();
         if (name) {
             const index = this.tabs.findIndex(tab => tab.name === name);
             if (index >= 0) {
