@@ -42,16 +42,8 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
 
 test('What is secondary locks nobody out', async ({ app, site }) => {
     const { page } = app;
-    const answer = new CorePromisedValue<void>();
+    const find = (text: string) => page.getByText(text).filter({ visible: true }).first();
     await app.openAs('student');
-
-    // What takes the site long holds up nothing else. After half a minute the app gives it up.
-    site.faults.set('tool_lp_data_for_course_competencies_page', { until: answer });
-    await app.visit('/main/home/course/3', () =>
-        expect(page.getByText('This week').filter({ visible: true }).first()).toBeVisible({ timeout: 20_000 }),
-    );
-    answer.resolve();
-    site.faults.clear();
 
     for (const [screen, missing, seen] of [
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
@@ -70,11 +62,31 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['mod_workshop/2/23008/9', 'mod_workshop_get_submission_assessments', 'Try again'],
     ]) {
         site.faults.set(missing, { status: 500 });
-        await app.visit(`/main/home/${screen}`, () =>
-            expect.soft(page.getByText(seen).filter({ visible: true }).first(), missing).toBeVisible(),
-        );
+        await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), missing).toBeVisible());
         site.faults.clear();
     }
+
+    // What takes the site long holds up nothing else. After half a minute the app gives it up.
+    const answer = new CorePromisedValue<void>();
+    for (const slow of [
+        'core_calendar_get_allowed_event_types',
+        'core_course_get_categories',
+        'core_course_view_course',
+        'core_user_get_user_preferences',
+        'gradereport_user_get_access_information',
+        'gradereport_user_get_grade_items',
+        'tool_lp_data_for_course_competencies_page',
+    ]) {
+        site.faults.set(slow, { until: answer });
+    }
+    for (const [screen, seen] of [
+        ['course/3', 'This week'],
+        ['calendar/index', 'Events: 1'],
+        ['grades/3', 'Course total'],
+    ]) {
+        await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible({ timeout: 20_000 }));
+    }
+    answer.resolve();
 });
 
 test('Who can’t read the grade can read what was handed in, and asks again for the rest', async ({ app, site }) => {

@@ -1,6 +1,8 @@
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreSites } from '@core/services/sites';
 import type { Dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonCalendar } from '../services/calendar';
 import { AddonCalendarHelper } from '../services/calendar-helper';
 import { AddonCalendarOffline } from '../services/calendar-offline';
@@ -65,12 +67,15 @@ export class CalendarViewData {
     }
 
     private async loadCategories(): Promise<void> {
-        // Without them the filter lets all events of categories through.
-        const categories = this.categories ? undefined : await ignoreErrors(CoreCourses.getCategories(0, true));
-
-        if (categories) {
-            this.categories = Object.fromEntries(categories.map(category => [category.id, category]));
+        if (this.categories) {
+            return;
         }
+
+        // Without them the filter lets all events of categories through.
+        const reading = CoreCourses.getCategories(0, true).then(categories => {
+            this.categories = Object.fromEntries(categories.map(category => [category.id, category]));
+        });
+        await waitBriefly(ignoreErrors(reading), CoreSites.getCurrentSite());
     }
 }
 

@@ -437,10 +437,11 @@ export class CoreCourseProvider {
 
     async logView(courseId: number, sectionNumber?: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const { status } = await site.write<{ status: boolean }>('core_course_view_course', {
-            courseid: courseId,
-            ...(sectionNumber !== undefined ? { sectionnumber: sectionNumber } : undefined),
-        });
+        const { status } = await site.write<{ status: boolean }>(
+            'core_course_view_course',
+            { courseid: courseId, ...(sectionNumber !== undefined ? { sectionnumber: sectionNumber } : undefined) },
+            { isSlow: true },
+        );
         if (!status) {
             throw new Error('WS core_course_view_course failed.');
         }

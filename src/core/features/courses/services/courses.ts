@@ -289,6 +289,7 @@ export class CoreCoursesProvider {
             {
                 cacheKey: this.getCategoriesCacheKey(categoryId, addSubcategories),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
+                isSlow: true,
             },
         );
     }
@@ -644,6 +645,7 @@ export class CoreCoursesProvider {
                     {
                         cacheKey: this.getOptionsCacheKey(kind) + courseIds.join(','),
                         updateFrequency: CoreSite.FREQUENCY_RARELY,
+                        isSlow: true,
                         ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                     },
                 ),

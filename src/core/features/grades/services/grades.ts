@@ -48,6 +48,7 @@ export class CoreGradesProvider {
             { courseid: courseId, userid: usedUserId, groupid: groupId },
             {
                 cacheKey: this.getCourseGradesItemsCacheKey(courseId, usedUserId, groupId),
+                isSlow: true,
                 ...(ignoreCache && FROM_SITE),
             },
         );
@@ -112,7 +113,7 @@ export class CoreGradesProvider {
         const { canviewallgrades } = await site.read<{ canviewallgrades: boolean }>(
             'gradereport_user_get_access_information',
             { courseid: courseId },
-            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId), typeExpected: 'record' },
+            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId), isSlow: true, typeExpected: 'record' },
         );
 
         return canviewallgrades;

@@ -5,10 +5,12 @@ import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
 import { CoreUserProfileLinkHandler } from './handlers/profile-link';
 import { CoreUser, CoreUserProvider } from './user';
+import { CoreUserOffline } from './user-offline';
 import { CoreUserSync } from './user-sync';
 
 const { signIn, server, network } = useAccounts([
@@ -204,6 +206,22 @@ describe('Preferences', () => {
         await CoreUserSync.syncPreferences();
         expect(preferences).toEqual({ look: '3' });
         expect(await CoreUser.getUserPreference('look')).toBe('3');
+    });
+
+    it('hold up nobody where the site takes long to tell them, and are known when they come', async () => {
+        const site = await signIn();
+        vi.spyOn(site, 'isSilent').mockReturnValue(true);
+        preferences['slow'] = '1';
+        const end = new CorePromisedValue<void>();
+        network.answer = request => end.then(() => server.answer(request));
+        expect(await CoreUser.getUserPreference('slow')).toBeNull();
+
+        end.resolve();
+        await vi.waitFor(async () => expect((await CoreUserOffline.getPreference('slow')).value).toBe('1'));
+        // What is known serves next time.
+        network.answer = () => new Promise(() => undefined);
+        await CoreUser.invalidateUserPreference('slow');
+        expect(await CoreUser.getUserPreference('slow')).toBe('1');
     });
 
     it('go back to the value of a site that refuses them, and wait for one that is away', async () => {

@@ -3,7 +3,7 @@ import { type AfterViewInit, Component, ElementRef, inject, type OnDestroy, type
 import { ActivatedRoute, type Params } from '@angular/router';
 import { distinctUntilChanged, skip, type Subscription } from 'rxjs';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
-import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoader, type Load, type ShowContent } from '@core/classes/loader/loader';
 import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -25,6 +25,7 @@ import { Translate } from '@core/singletons/translate';
 import { GRADES_USER_REPORT_PATH } from '@core/site-protocol/grades';
 import { ignoreErrors } from '@core/utils/promises';
 import { nextTick } from '@core/utils/timing';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreGradesCoursesSource } from '../../classes/courses-source';
 import {
     CoreGradesCourseCoursesSwipeManager,
@@ -83,7 +84,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
     protected readonly component = GRADES_COMPONENT;
     protected readonly getGrade = getGrade;
     protected readonly loader = new CoreLoader({
-        read: () => this.readGrades(),
+        read: (_, load) => this.readGrades(load),
         forget: () =>
             Promise.allSettled([
                 CoreGrades.invalidateCourseGradesData(this.courseId, this.userId),
@@ -264,12 +265,14 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         }
     }
 
-    private async readGrades(): Promise<ShowContent> {
+    private async readGrades({ isRefresh }: Load): Promise<ShowContent> {
         const { courseId, userId } = this;
+        const finding = findNewestGrades(courseId, userId);
         const isOther = userId !== CoreSites.getCurrentSiteUserId();
         const [table, newest, student] = await Promise.all([
             CoreGrades.getCourseGradesTable(courseId, userId),
-            findNewestGrades(courseId, userId),
+            // Those on the screen stay there while they are read again.
+            isRefresh ? finding : waitBriefly(finding, CoreSites.getCurrentSite()),
             isOther ? ignoreErrors(CoreUser.getProfile(userId, courseId, true)) : undefined,
         ]);
         const { columns, rows } = await CoreGradesHelper.formatGradesTable(table);
@@ -280,7 +283,7 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
             this.rowsOnView = this.getRowsOnWindow();
             this.totalColumnsSpan = columns.reduce((total, { colspan }) => total + colspan, 0);
             this.total = findCourseTotal(rows);
-            this.newest = pickNewestGrades(newest, rows);
+            this.newest = pickNewestGrades(newest ?? [], rows);
             this.isUngraded = isUngraded(rows);
             this.student = this.source === 'participants' ? undefined : student;
             this.title =

@@ -2,6 +2,7 @@ import { CoreSite } from '@core/classes/site/site';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreUserOffline } from '../user-offline';
 
 export interface PreferenceToSet {
@@ -11,14 +12,22 @@ export interface PreferenceToSet {
     value?: string | null;
 }
 
-/** Which of the two wins: a change made here, or one made on the site since. */
+/** What is known here when the site can't be asked, or takes long: no page waits for the order of its list. */
 export async function getUserPreference(name: string, siteId: string, cacheKey: string): Promise<string | null> {
     const row = await ignoreErrors(CoreUserOffline.getPreference(name, siteId));
     if (row && !CoreNetwork.isOnline()) {
         return row.value;
     }
 
+    const value = await waitBriefly(readNewest(name, siteId, cacheKey), await CoreSites.getSite(siteId));
+
+    return value === undefined ? (row?.value ?? null) : value;
+}
+
+/** Which of the two wins: a change made here, or one made on the site since. */
+async function readNewest(name: string, siteId: string, cacheKey: string): Promise<string | null> {
     const onlineValue = await getUserPreferenceOnline(name, siteId, cacheKey);
+    const row = await ignoreErrors(CoreUserOffline.getPreference(name, siteId));
     if (row && row.value !== row.onlinevalue && row.onlinevalue === onlineValue) {
         return row.value;
     }
@@ -44,6 +53,7 @@ export async function getUserPreferenceOnline(
         {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
+            isSlow: true,
             ...(ignoreCache ? { getFromCache: false, emergencyCache: false } : undefined),
         },
     );
