@@ -1,6 +1,9 @@
 import { createEnvironmentInjector, DestroyRef, EnvironmentInjector } from '@angular/core';
+import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
+import { CoreFile } from '@core/services/file';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
 import { SITE_SCHEMA } from '../services/database/editor';
 import { nameDraft } from './draft-name';
 import { TextDraft } from './text-draft';
@@ -38,4 +41,24 @@ it('The same form in two tabs of the menu has two texts, and both come back afte
     expect(otter.draft.text).toBe('Otter');
     expect((await open()).draft.text).toBe('');
     otter.close();
+});
+
+it('The second form comes back also with nothing but a file, once that of the first is gone', async () => {
+    await openFiles(app);
+    const siteId = (await signIn()).getId();
+    const open = async () => {
+        const page = createEnvironmentInjector([], app.injector.get(EnvironmentInjector));
+        const name = await nameDraft(page.get(DestroyRef), ['module', 6, 'entry_new', undefined], siteId, 'forum');
+        page.destroy();
+
+        return name;
+    };
+    const files = ['entry_new', '2-entry_new'].map(name => getDraftFolder(`forum/6/${name}/heron.txt`));
+    await Promise.all(files.map(file => CoreFile.writeFile(file, 'grey')));
+
+    expect(await open()).toBe('entry_new');
+    await CoreFile.removeFile(files[0]);
+    expect(await open()).toBe('2-entry_new');
+    await CoreFile.removeFile(files[1]);
+    expect(await open()).toBe('entry_new');
 });

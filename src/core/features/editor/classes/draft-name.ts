@@ -1,4 +1,5 @@
 import type { DestroyRef } from '@angular/core';
+import { getFormsWithFiles } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { sortAndStringify } from '@core/utils/objects';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
@@ -12,18 +13,21 @@ const pages = new Map<string, DestroyRef>();
  * one gets a draft of its own then. After the app has ended, what was typed in each comes back one after the other.
  *
  * @param name Tells the form apart from others of its place. The names of its fields begin with it.
+ * @param component Of an activity whose form takes files.
  */
 export async function nameDraft(
     page: DestroyRef,
     [contextLevel, contextInstanceId, name, extraParams]: DraftField,
     siteId: string,
+    component?: string,
 ): Promise<string> {
-    const typed = await ignoreErrors(
-        CoreEditorOffline.getFieldsWithText(contextLevel, contextInstanceId, extraParams, siteId),
-        [],
-    );
+    const fields = await Promise.all([
+        ignoreErrors(CoreEditorOffline.getFieldsWithText(contextLevel, contextInstanceId, extraParams, siteId), []),
+        component ? getFormsWithFiles(component, contextInstanceId) : [],
+    ]);
+    const filled = fields.flat();
     const place = sortAndStringify({ siteId, contextLevel, contextInstanceId, extraParams });
-    const names = Array.from({ length: pages.size + typed.length + 1 }, (_, index) =>
+    const names = Array.from({ length: pages.size + filled.length + 1 }, (_, index) =>
         index ? `${index + 1}-${name}` : name,
     );
     const own = names.find(other => pages.get(place + other) === page);
@@ -32,7 +36,7 @@ export async function nameDraft(
     }
 
     const free = names.filter(other => !pages.has(place + other));
-    const left = free.find(other => typed.some(field => `${field}_`.startsWith(`${other}_`)));
+    const left = free.find(other => filled.some(field => `${field}_`.startsWith(`${other}_`)));
     const chosen = left ?? free[0];
 
     if (!page.destroyed) {

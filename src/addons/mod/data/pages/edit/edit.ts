@@ -336,7 +336,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const name = `data_entry_${entryId ?? 'new'}`;
-        const draftId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId);
+        const draftId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId, this.component);
         const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
         await draft.load();
         // What waits was written for a group, whatever list the user comes from. They may have left that one since.

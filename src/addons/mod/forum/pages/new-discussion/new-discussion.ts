@@ -213,7 +213,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             }
             const name = `message_new_${this.stored?.timecreated ?? 0}`;
             const { cmid } = this.forum;
-            this.editorId = await nameDraft(this.destroyRef, ['module', cmid, name, undefined], this.siteId);
+            this.editorId = await nameDraft(
+                this.destroyRef,
+                ['module', cmid, name, undefined],
+                this.siteId,
+                FORUM_COMPONENT,
+            );
             this.logView();
         } catch (error) {
             this.failure = CoreDomUtils.getFailureText(error, 'addon.mod_forum.errorgetforum');

@@ -388,7 +388,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const name = `glossary_definition_${slug || 'new'}`;
-        const editorId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId);
+        const editorId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId, this.component);
         const draft = new TextDraft(['module', cmId, `${editorId}_form`, undefined], siteId);
         await draft.load();
 
