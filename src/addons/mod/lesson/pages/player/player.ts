@@ -19,6 +19,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { getSiteClock } from '@core/utils/site-clock';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonModLessonAutoSave } from '../../classes/auto-save';
 import { PlayedLesson, type WrittenPage } from '../../classes/played-lesson';
 import { LESSON_COMPONENT } from '../../component';
@@ -299,7 +300,8 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorfinishing', true);
 
-            return false;
+            // A lesson that has closed meanwhile would say so again and again.
+            return isRefusedBySite(error);
         }
     }
 
