@@ -193,6 +193,16 @@ test('Somebody writes on a site without conversations', async ({ app, site }) =>
         await page.getByRole('button', { name: 'Back' }).last().click();
         await expect(page.getByText('Hello old site').first()).toBeVisible();
         await app.takeScreenshot('discussions');
+
+        // On a tablet, the contact who is open beside the list stays, whoever is the first there.
+        const contacts = page.locator('page-addon-messages-contacts-35');
+        await page.setViewportSize(TABLET.viewport);
+        await app.open('/main/messages/contacts-35/discussion/user/4');
+        await contacts.getByRole('button', { name: 'Aiko Tanaka' }).click();
+        await expect(contacts.getByRole('heading', { name: 'Aiko Tanaka' })).toBeVisible();
+        await page.goBack();
+        await expect(contacts.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
+        await expect(contacts.locator('[aria-current=page]')).toContainText('Priya Raman');
     } finally {
         site.settings.missingFunctions = missingFunctions;
     }

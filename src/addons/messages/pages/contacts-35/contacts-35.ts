@@ -1,6 +1,8 @@
-import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { type AfterViewInit, Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreShownRows } from '@core/classes/shown-rows';
+import { CoreInfiniteLoadingComponent } from '@core/components/infinite-loading/infinite-loading';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSplitViewComponent } from '@core/components/split-view/split-view';
@@ -18,6 +20,9 @@ interface ContactGroup {
     /** Language key. */
     title: string;
     users: UserInList[];
+
+    /** How many people stand above it. */
+    offset: number;
 }
 
 const GROUPS = {
@@ -32,6 +37,7 @@ const GROUPS = {
     selector: 'page-addon-messages-contacts-35',
     imports: [
         AddonMessagesUserListComponent,
+        CoreInfiniteLoadingComponent,
         CoreLoadedComponent,
         CoreSearchBoxComponent,
         CoreSplitViewComponent,
@@ -39,10 +45,12 @@ const GROUPS = {
     ],
     templateUrl: './contacts-35.html',
 })
-export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
+export class AddonMessagesContacts35Page implements AfterViewInit, OnInit, OnDestroy {
     @ViewChild(CoreSplitViewComponent) protected splitView!: CoreSplitViewComponent;
 
     protected groups: ContactGroup[] = [];
+    protected count = 0;
+    protected readonly rows = new CoreShownRows();
 
     /** What was searched for, if anything. */
     protected query = '';
@@ -71,10 +79,21 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
 
         // Before the list is drawn, nothing can open beside it.
         await this.loader.begin();
+        // Somebody may be open already, as after a reload.
+        if (this.discussionUserId) {
+            return;
+        }
         const userId = chosenId ?? (canOpenFirst(this.route) ? this.groups[0]?.users[0]?.id : undefined);
         if (userId) {
             await this.gotoDiscussion(userId, true);
         }
+    }
+
+    ngAfterViewInit(): void {
+        // The way back opens and closes conversations, too.
+        this.splitView.outletRouteObservable.subscribe(route => {
+            this.discussionUserId = CoreNavigator.getRouteNumberParam('userId', { params: route?.params ?? {} });
+        });
     }
 
     ngOnDestroy(): void {
@@ -100,11 +119,19 @@ export class AddonMessagesContacts35Page implements OnInit, OnDestroy {
 
         return () => {
             this.query = query;
-            this.groups = groups.filter(({ users }) => users.length);
+            this.count = 0;
+            this.groups = groups
+                .filter(({ users }) => users.length)
+                .map(group => {
+                    const offset = this.count;
+                    this.count += group.users.length;
+
+                    return { ...group, offset };
+                });
         };
     }
 
-    private async readGroups(): Promise<ContactGroup[]> {
+    private async readGroups(): Promise<Omit<ContactGroup, 'offset'>[]> {
         const contacts = await AddonMessages.getAllContacts();
 
         return Object.entries(GROUPS).map(([group, title]) => ({ title, users: contacts[group] ?? [] }));

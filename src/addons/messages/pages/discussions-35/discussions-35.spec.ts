@@ -1,21 +1,25 @@
-import type { ComponentRef } from '@angular/core';
+import type { ComponentRef, Type } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { renderPage } from '../../../../testing/unit/render';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../../services/database/messages';
+import { AddonMessagesContacts35Page } from '../contacts-35/contacts-35';
 import { AddonMessagesDiscussions35Page } from './discussions-35';
 
-describe('The people somebody has written with on a site without conversations', () => {
+describe('People on a site without conversations', () => {
     const { app, server, signIn } = useAccounts([
         provideRouter([]),
         { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
     ]);
-    let page: ComponentRef<AddonMessagesDiscussions35Page>;
+    let page: ComponentRef<object>;
 
     afterEach(() => page.destroy());
 
-    it('are drawn bit by bit, up to the last of a hundred', async () => {
+    it.each<[string, Type<object>, string]>([
+        ['that somebody has written with', AddonMessagesDiscussions35Page, '.addon-messages-conversation'],
+        ['that are contacts', AddonMessagesContacts35Page, 'addon-messages-user-list ion-item'],
+    ])('%s are drawn bit by bit, up to the last of a hundred', async (_, component, row) => {
         const people = Array.from({ length: 100 }, (_, index) => ({
             id: index + 10,
             fullname: `Person ${index}`,
@@ -23,7 +27,11 @@ describe('The people somebody has written with on a site without conversations',
         }));
         Object.assign(server.functions, {
             core_filters_get_available_in_context: () => ({ filters: [], warnings: [] }),
-            core_message_get_contacts: () => ({ online: [], offline: people, strangers: [] }),
+            core_message_get_contacts: () => ({
+                online: people.slice(0, 30),
+                offline: people.slice(30),
+                strangers: [],
+            }),
             // As many as the app asks for: then others may have written before.
             core_message_get_messages: ({ useridfrom }: { useridfrom: unknown }) => ({
                 messages: Number(useridfrom)
@@ -39,9 +47,9 @@ describe('The people somebody has written with on a site without conversations',
             }),
         });
         await signIn();
-        page = renderPage(app, AddonMessagesDiscussions35Page);
+        page = renderPage(app, component);
         const element: HTMLElement = page.location.nativeElement;
-        const countRows = (): number => element.querySelectorAll('.addon-messages-conversation').length;
+        const countRows = (): number => element.querySelectorAll(row).length;
 
         await vi.waitFor(() => expect(countRows()).toBeGreaterThan(20));
         expect(countRows()).toBeLessThan(100);

@@ -28,16 +28,11 @@ export class FormDraft<Values extends object> {
 
     /**
      * @param blockId Under which the outbox knows the thing.
-     * @param hasOtherFiles Whether the form's files have changed, which it keeps itself.
+     * @param isBusy Whether somebody is changing the form, such as its files, which it keeps itself.
      */
-    constructor(cmId: number, blockId: string, hasOtherFiles?: () => boolean) {
+    constructor(cmId: number, blockId: string, isBusy = () => this.hasChanged()) {
         this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
-        this.release = CoreSync.hold(
-            WORKSHOP_COMPONENT,
-            blockId,
-            this.siteId,
-            () => !this.beginning || this.hasChanged() || !!hasOtherFiles?.(),
-        );
+        this.release = CoreSync.hold(WORKSHOP_COMPONENT, blockId, this.siteId, () => !this.beginning || isBusy());
     }
 
     get version(): string {
@@ -53,6 +48,12 @@ export class FormDraft<Values extends object> {
         await this.draft.load();
         if (this.hasChanged()) {
             if (!isSame(this.values, values)) {
+                if (isSame(this.original, values) && version !== this.version) {
+                    // What it was made of has been sent meanwhile.
+                    this.beginning = { values, version };
+                    this.last = '';
+                }
+
                 return false;
             }
             this.drop();

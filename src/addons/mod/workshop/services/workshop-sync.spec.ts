@@ -1,3 +1,6 @@
+import { NgZone } from '@angular/core';
+import { provideRouter } from '@angular/router';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -5,10 +8,13 @@ import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
+import { Router } from '@core/singletons/angular';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
+import { render } from '../../../../testing/unit/render';
 import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
+import { AddonModWorkshopEditSubmissionPage } from '../pages/edit/edit';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_TABLE } from './database/workshop';
 import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
 import type { WorkshopSubmission } from './types';
@@ -26,7 +32,8 @@ type Form = Record<string, string>;
 describe('Work in workshops that waits', () => {
     const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
-        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA, SITE_SCHEMA], multi: true },
+        provideRouter([{ path: 'edit', children: [] }]),
         uploads.provider,
     ]);
 
@@ -177,6 +184,29 @@ describe('Work in workshops that waits', () => {
         expect(uploads.files).toEqual(['a heron']);
         expect(submissions).toMatchObject([{ content: 'Second' }]);
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
+    });
+
+    test('What was saved is sent while more is written in another tab of the menu, and changed by that', async () => {
+        await offline(() => write('First'));
+        await Router.navigateByUrl(`/edit?courseId=${COURSE}&cmId=90`);
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopEditSubmissionPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance.stored).toBeDefined());
+        instance['draft']!.values.content = 'First, and more';
+        await sync();
+        expect(sent).toEqual([]);
+
+        instance.ionViewDidLeave();
+        await sync();
+        expect(sent).toEqual(['add']);
+        await vi.waitFor(() => expect(instance.stored).toBeUndefined());
+        expect(instance['draft']!.version).toBe(getVersion(submissions[0]));
+
+        instance.ionViewWillEnter();
+        await instance['save']();
+        expect(sent).toEqual(['add', 'update']);
+        expect(submissions).toMatchObject([{ content: expect.stringContaining('First, and more') }]);
+        page.destroy();
     });
 
     test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {

@@ -17,6 +17,7 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopSubmissionType } from '@core/site-protocol/workshop';
@@ -86,6 +87,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
     private originalFiles: FileItem[] = [];
     private saved = false;
+    private isShown = true;
     private observer?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
@@ -114,8 +116,9 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             WORKSHOP_AUTO_SYNCED,
             data => {
                 const { workshopId } = data as { workshopId: number };
-                if (workshopId === this.workshop?.id && !this.saved && !this.hasDataChanged()) {
-                    void this.loader.setOutdated();
+                if (workshopId === this.workshop?.id && !this.saved) {
+                    // What was typed stays. Also of a form that nobody sees: who comes back may save it at once.
+                    void this.loader.load({ isQuiet: true });
                 }
             },
             this.siteId,
@@ -129,6 +132,16 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     ngOnDestroy(): void {
         this.observer?.off();
         this.draft?.close();
+    }
+
+    ionViewWillEnter(): void {
+        this.isShown = true;
+    }
+
+    /** Whoever goes to another tab of the menu counts on it that what they have saved is handed in. */
+    ionViewDidLeave(): void {
+        this.isShown = false;
+        CoreSync.released.next();
     }
 
     async canLeave(): Promise<boolean> {
@@ -217,16 +230,23 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     }
 
     private hasDataChanged(): boolean {
-        return (
-            !!this.draft?.hasChanged() || CoreFileUploader.areFileListDifferent(this.attachments, this.originalFiles)
-        );
+        return !!this.draft?.hasChanged() || this.hasOtherFiles();
+    }
+
+    private hasOtherFiles(): boolean {
+        return CoreFileUploader.areFileListDifferent(this.attachments, this.originalFiles);
     }
 
     private async fetchSubmission(): Promise<ShowContent> {
         const { cmId, courseId, siteId } = this;
         const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
 
-        this.draft ??= new FormDraft(cmId, getSubmissionBlockId(workshop.id), () => this.hasDataChanged());
+        this.draft ??= new FormDraft(
+            cmId,
+            getSubmissionBlockId(workshop.id),
+            // Files that wait to be sent are gone afterwards, and the form may hold some of them among its own.
+            () => this.hasOtherFiles() || (this.isShown && this.hasDataChanged()),
+        );
         // What is under way is read here when it is done.
         await AddonModWorkshopSync.waitForSync(workshop.id, siteId);
 
@@ -245,9 +265,11 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             this.stored = stored;
             this.submission = submission;
             this.workshop = workshop;
-            if (isFilled) {
+            if (isFilled || !this.hasOtherFiles()) {
                 this.originalFiles = files;
                 this.attachments = [...files];
+            }
+            if (isFilled) {
                 this.contentControl.setValue(this.draft!.values.content);
             }
         };
