@@ -33,7 +33,7 @@ describe('Work in workshops that waits', () => {
     const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA, SITE_SCHEMA], multi: true },
-        provideRouter([{ path: 'edit', children: [] }]),
+        provideRouter([{ path: '**', children: [] }]),
         uploads.provider,
     ]);
 
