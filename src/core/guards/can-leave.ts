@@ -1,6 +1,12 @@
-import { Injectable } from '@angular/core';
-import type { ActivatedRouteSnapshot, CanDeactivate, RouterStateSnapshot } from '@angular/router';
+import { type DestroyRef, Injectable } from '@angular/core';
+import {
+    type ActivatedRouteSnapshot,
+    type CanDeactivate,
+    NavigationEnd,
+    type RouterStateSnapshot,
+} from '@angular/router';
 import { CoreNavigator } from '@core/services/navigator';
+import { Router } from '@core/singletons/angular';
 
 /** A page that can refuse to be left, for what the user typed there. */
 export interface CanLeave {
@@ -13,7 +19,7 @@ export interface CanLeave {
 
     /**
      * Resolves with whether the page may be left. Rejecting keeps it, too. Who has followed a link comes back to the same page: what
-     * it still needs, such as chosen files, goes when it is destroyed.
+     * it still needs, such as chosen files, goes by `endWithPage`.
      */
     canLeave(): Promise<boolean>;
 }
@@ -37,6 +43,24 @@ export class CanLeaveGuard implements CanDeactivate<unknown> {
             return false;
         }
     }
+}
+
+/**
+ * For `canLeave`: runs when the page that is being left is destroyed. Who comes back to it before goes on writing, and may have
+ * to sign in again, which destroys the page as well.
+ */
+export function endWithPage(page: DestroyRef, end: () => void): void {
+    const { url } = Router;
+    const stop = page.onDestroy(() => {
+        navigations.unsubscribe();
+        end();
+    });
+    const navigations = Router.events.subscribe(event => {
+        if (event instanceof NavigationEnd && event.urlAfterRedirects === url) {
+            navigations.unsubscribe();
+            stop();
+        }
+    });
 }
 
 /** Whether the user comes back to the page, or finds it as it is. */

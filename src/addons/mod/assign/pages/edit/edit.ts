@@ -10,7 +10,7 @@ import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
-import type { CanLeave } from '@core/guards/can-leave';
+import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
@@ -168,7 +168,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
         const ended = [this.assign, this.userSubmission, this.getInputData()] as const;
         this.isTouched = false;
-        this.destroyRef.onDestroy(() => AddonModAssignHelper.clearSubmissionPluginTmpData(...ended));
+        endWithPage(this.destroyRef, () => AddonModAssignHelper.clearSubmissionPluginTmpData(...ended));
         CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
 
         return true;

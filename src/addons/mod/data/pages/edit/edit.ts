@@ -13,7 +13,7 @@ import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
-import type { CanLeave } from '@core/guards/can-leave';
+import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -148,7 +148,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(this.describeDraft());
         }
-        this.destroyRef.onDestroy(() =>
+        endWithPage(this.destroyRef, () =>
             CoreFileUploader.clearTmpFiles(Object.values(this.form).flatMap(({ files }) => files)),
         );
 

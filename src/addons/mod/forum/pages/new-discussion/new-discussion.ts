@@ -13,7 +13,7 @@ import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
-import type { CanLeave } from '@core/guards/can-leave';
+import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
@@ -177,7 +177,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             }
             this.formComponent?.forget();
         }
-        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.draft.files));
+        endWithPage(this.destroyRef, () => CoreFileUploader.clearTmpFiles(this.draft.files));
 
         return true;
     }

@@ -16,7 +16,7 @@ import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
-import type { CanLeave } from '@core/guards/can-leave';
+import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
@@ -143,7 +143,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
             this.draft?.replace(describeFields(this.data));
         }
-        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.data.attachments));
+        endWithPage(this.destroyRef, () => CoreFileUploader.clearTmpFiles(this.data.attachments));
 
         return true;
     }

@@ -24,6 +24,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { endWithPage } from '@core/guards/can-leave';
 import type { FileEntry } from '@core/native/file-system';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
@@ -147,7 +148,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     /** The user leaves the form as it is. It goes on should they come back to it after all. */
     giveUp(): void {
         this.draft?.giveUp();
-        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.files));
+        endWithPage(this.destroyRef, () => CoreFileUploader.clearTmpFiles(this.files));
     }
 
     protected isLocal(file: FileItem): file is FileEntry {

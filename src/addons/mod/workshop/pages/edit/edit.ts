@@ -12,7 +12,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
-import type { CanLeave } from '@core/guards/can-leave';
+import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
@@ -149,7 +149,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             this.draft?.giveUp();
         }
-        this.destroyRef.onDestroy(() => CoreFileUploader.clearTmpFiles(this.attachments));
+        endWithPage(this.destroyRef, () => CoreFileUploader.clearTmpFiles(this.attachments));
 
         return true;
     }
