@@ -192,6 +192,7 @@ describe('AddonCalendar', () => {
 
     it('has an event that was moved on no other day without a connection, and reminds of it then', async () => {
         expect(await getNames()).toEqual(['Old']);
+        await AddonCalendar.getEventById(1);
         const moved = start + 24 * HOUR;
         Object.assign(onSite[0], { timestart: moved, timemodified: 6 });
         await AddonCalendar.getUpcomingEvents();
@@ -199,6 +200,7 @@ describe('AddonCalendar', () => {
 
         setOnline(false);
         expect(await getNames()).toEqual([]);
+        expect((await AddonCalendar.getEventById(1)).timestart).toBe(moved);
         await waitForStoredEvents(CoreSites.getCurrentSiteId());
         expect(await getReminderTimes(1)).toEqual([moved]);
     });

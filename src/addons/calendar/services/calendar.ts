@@ -84,7 +84,7 @@ export class AddonCalendarProvider {
             );
             void ignoreErrors(storeEvents([event], site.getId()));
 
-            return event;
+            return (await moveEvents([event], site.getId()))[0];
         } catch (error) {
             if (isRefusedBySite(error)) {
                 await this.deleteLocalEvent(id, siteId);
