@@ -249,6 +249,8 @@ test('A private reply is still private when the app was closed meanwhile, and no
     await page.getByRole('button', { name: 'Replace what is on the site' }).click();
     await expect(getForm()).toHaveCount(0);
     expect(site.rows(posts).first({ id: post.id })!.message).toBe('<p>Reeds never blink.</p>');
+    // The page reads the posts again. It must not find out yet that one is gone.
+    await expect(page.getByText('Reeds never blink.')).toBeVisible();
 
     // What is written for a post that somebody deletes meanwhile can still be sent.
     await page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
