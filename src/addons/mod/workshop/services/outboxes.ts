@@ -9,6 +9,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { Translate } from '@core/singletons/translate';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { WORKSHOP_COMPONENT } from '../component';
 import {
     ASSESSMENTS_TABLE,
@@ -117,17 +118,28 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
             files &&
             (await sendFiles(row, files, await AddonModWorkshopOffline.getSubmissionFiles(row, siteId), siteId));
 
-        if (action === 'add') {
-            await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
+        const update = (id: number): Promise<void> =>
+            AddonModWorkshop.updateSubmissionOnline(id, title, content, draftId, siteId);
+
+        if (action === 'update') {
+            await update(submissionid);
         } else {
-            await AddonModWorkshop.updateSubmissionOnline(submissionid, title, content, draftId, siteId);
+            try {
+                await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
+            } catch (error) {
+                // What was saved before may have reached the site while this was being written.
+                const onSite = isRefusedBySite(error) && (await readOwnSubmission(row, siteId));
+                if (!onSite) {
+                    throw error;
+                }
+                await update(onSite.id);
+            }
         }
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
-    readOnSite: ({ workshopid }, siteId) =>
-        AddonModWorkshopHelper.getUserSubmission(workshopid, { ...getNetworkOptions(siteId), asWritten: true }),
+    readOnSite: readOwnSubmission,
 
     async isSame(row, onSite, siteId) {
         if (!onSite || row.action === 'delete') {
@@ -337,6 +349,13 @@ async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string
     const { name } = await getWorkshop(row, siteId);
 
     return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
+}
+
+function readOwnSubmission(
+    { workshopid }: WorkshopSubmissionRow,
+    siteId: string,
+): Promise<WorkshopSubmission | undefined> {
+    return AddonModWorkshopHelper.getUserSubmission(workshopid, { ...getNetworkOptions(siteId), asWritten: true });
 }
 
 function readOwnAgain({ workshopid }: WorkshopRow, siteId: string): Promise<unknown>[] {

@@ -107,6 +107,9 @@ describe('Work in workshops that waits', () => {
             mod_workshop_get_submissions: () => ({ submissions }),
             mod_workshop_get_submission: ({ submissionid }: Form) => ({ submission: find(submissionid) }),
             mod_workshop_add_submission: (form: Form) => {
+                if (submissions.length) {
+                    return { status: false, warnings: [{ warningcode: 'exists', message: 'Submitted already' }] };
+                }
                 sent.push('add');
                 submissions.push({
                     id: 5,
@@ -227,6 +230,22 @@ describe('Work in workshops that waits', () => {
 
         expect(await write('Once more')).toBe(true);
         expect(sent).toEqual(['add', 'update']);
+        expect(await getReasons()).toEqual([]);
+    });
+
+    test('A submission that is changed while it is on its way is changed on the site as well', async () => {
+        let change: Promise<boolean> | undefined;
+        network.answer = request => {
+            if (request.body['wsfunction'] === 'mod_workshop_add_submission') {
+                change ??= write('Second');
+            }
+
+            return server.answer(request);
+        };
+
+        await write('First');
+        expect(await change).toBe(true);
+        expect(submissions).toMatchObject([{ content: 'Second' }]);
         expect(await getReasons()).toEqual([]);
     });
 
