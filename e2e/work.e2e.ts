@@ -75,6 +75,9 @@ class Walk implements Hands {
     text = '';
     private readonly people: Person[];
     private person: Person;
+
+    /** Whether an alert is just leading to what was refused. */
+    private isLed = false;
     private random = this.seed;
     private faults = new Map<string, Fault>();
     /** By how many hours the device's clock is ahead. */
@@ -473,6 +476,14 @@ class Walk implements Hands {
         const path = new URL(this.page.url()).pathname;
         const text = await alert.innerText();
         const buttons = alert.getByRole('button');
+        if (this.isLed && text.includes('Leave this page?')) {
+            // Who is writing looks at it later.
+            this.isLed = false;
+            await buttons.first().click();
+
+            return;
+        }
+
         // On that page it is listed already.
         const answer = path === REFUSED_WORK ? buttons.filter({ hasNotText: 'Show' }).last() : buttons.last();
         const leads = (await answer.innerText()) === 'Show';
@@ -502,14 +513,19 @@ class Walk implements Hands {
 
     /** Looks at what was refused, and goes on where they were. */
     private async leaveRefused(path: string): Promise<void> {
-        await this.until('what was refused', () =>
-            this.page
-                .locator('ion-router-outlet')
-                .getByText('Not accepted by the site')
-                .filter({ visible: true })
-                .first()
-                .isVisible(),
+        this.isLed = true;
+        await this.until(
+            'what was refused',
+            async () =>
+                !this.isLed ||
+                this.page
+                    .locator('ion-router-outlet')
+                    .getByText('Not accepted by the site')
+                    .filter({ visible: true })
+                    .first()
+                    .isVisible(),
         );
+        this.isLed = false;
         // It may have been the same page, or the one below.
         if (new URL(this.page.url()).pathname !== path) {
             await this.page.goBack();
