@@ -6,6 +6,7 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePromisedValue } from '@core/utils/promised-value';
+import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CHANGED_PREFERENCES, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/user';
 import { CoreUserProfileLinkHandler } from './handlers/profile-link';
@@ -222,6 +223,29 @@ describe('Preferences', () => {
         network.answer = () => new Promise(() => undefined);
         await CoreUser.invalidateUserPreference('slow');
         expect(await CoreUser.getUserPreference('slow')).toBe('1');
+    });
+
+    it('stay as the user has chosen them while the site took long to tell the old ones', async () => {
+        const site = await signIn();
+        vi.spyOn(site, 'isSilent').mockReturnValue(true);
+        preferences['late'] = '1';
+        const end = new CorePromisedValue<void>();
+        network.answer = async request => {
+            const answer = server.answer(request);
+            if (request.body['wsfunction'] === 'core_user_get_user_preferences') {
+                await end;
+            }
+
+            return answer;
+        };
+        expect(await CoreUser.getUserPreference('late')).toBeNull();
+
+        await CoreUser.setUserPreference('late', '2');
+        expect(preferences['late']).toBe('2');
+        end.resolve();
+        // Nobody waits for the old answer any more.
+        await wait(300);
+        expect(await CoreUser.getUserPreference('late')).toBe('2');
     });
 
     it('go back to the value of a site that refuses them, and wait for one that is away', async () => {

@@ -19,15 +19,27 @@ export async function getUserPreference(name: string, siteId: string, cacheKey: 
         return row.value;
     }
 
-    const value = await waitBriefly(readNewest(name, siteId, cacheKey), await CoreSites.getSite(siteId));
+    const value = await waitBriefly(readNewest(name, siteId, cacheKey, row?.value), await CoreSites.getSite(siteId));
 
     return value === undefined ? (row?.value ?? null) : value;
 }
 
 /** Which of the two wins: a change made here, or one made on the site since. */
-async function readNewest(name: string, siteId: string, cacheKey: string): Promise<string | null> {
+async function readNewest(
+    name: string,
+    siteId: string,
+    cacheKey: string,
+    known?: string | null,
+): Promise<string | null> {
     const onlineValue = await getUserPreferenceOnline(name, siteId, cacheKey);
     const row = await ignoreErrors(CoreUserOffline.getPreference(name, siteId));
+    if (row && row.value !== known && row.value !== onlineValue) {
+        // The user has chosen it while the site took long, and the answer is older.
+        const site = await CoreSites.getSite(siteId);
+        await site.invalidateWsCacheForKey(cacheKey);
+
+        return row.value;
+    }
     if (row && row.value !== row.onlinevalue && row.onlinevalue === onlineValue) {
         return row.value;
     }
