@@ -49,7 +49,7 @@ test('An activity that cannot be read keeps its title at the top', async ({ app 
     await app.setOffline(true);
 
     for (const name of ['Water and soil: check yourself', 'One question about mud']) {
-        await page.getByRole('button', { name }).click();
+        await page.getByRole('button', { name, exact: true }).click();
         const title = page.locator('core-course-module-info h1').filter({ visible: true }).first();
         const failure = page.getByRole('button', { name: 'Try again' });
         await expect(title).toBeVisible();
