@@ -1,6 +1,9 @@
+import { NgZone } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -16,6 +19,8 @@ import {
 } from '@core/site-protocol/lesson';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { render } from '../../../../testing/unit/render';
+import { AddonModLessonIndexComponent } from '../components/index/index';
 import { SITE_SCHEMA } from '../services/database/offline';
 import { AddonModLesson } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
@@ -89,7 +94,7 @@ class River {
 }
 
 describe('Somebody who plays a lesson', () => {
-    const { network, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
     ]);
     let river: River;
@@ -305,6 +310,31 @@ describe('Somebody who plays a lesson', () => {
         await played.finish();
         expect(river.log).toEqual([]);
         expect(played.getDraft(CHOICE)).toEqual(RIGHT);
+    });
+
+    test('goes on with what was written in another tab of the menu since the door was opened', async () => {
+        river.isPlayableOffline = false;
+        await begin(ESSAY);
+        const module = { id: 50, instance: LESSON, modname: 'lesson', name: 'River' } as CourseModuleRecord;
+        const door = app.injector
+            .get(NgZone)
+            .run(() => render(app, AddonModLessonIndexComponent, { module, courseId: 7 }));
+        const goOn = await vi.waitFor(() => {
+            const button = door.location.nativeElement.querySelector('core-tab ion-button');
+            expect(button).not.toBeNull();
+
+            return button as HTMLElement;
+        });
+        await (await begin(ESSAY)).keepDraft(ESSAY, WORDS);
+
+        vi.spyOn(CoreNavigator.instance, 'isStaying').mockReturnValue(true);
+        const openPlayer = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        goOn.click();
+        await vi.waitFor(() => expect(openPlayer).toHaveBeenCalled());
+        const again = await open();
+        expect((await again.launch())?.pageId).toBe(ESSAY);
+        expect(again.getDraft(ESSAY)).toEqual(WORDS);
+        door.destroy();
     });
 
     test('has an essay once that was refused on its page: where it can be read, and then on the page again', async () => {

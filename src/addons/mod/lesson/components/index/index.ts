@@ -27,7 +27,7 @@ import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import type { LessonFinishedRow, LessonPlaceRow, LessonReviewRow } from '../../services/database/offline';
+import type { LessonFinishedRow, LessonReviewRow } from '../../services/database/offline';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
 import { findLastPage } from '../../services/last-page';
 import { AddonModLesson } from '../../services/lesson';
@@ -101,8 +101,6 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     protected written = '';
 
     private readonly route = inject(ActivatedRoute);
-    private place?: LessonPlaceRow;
-    private drafts: string | null = null;
 
     /** One of the ways in was chosen, and perhaps waits for a download. */
     private isStarting = false;
@@ -213,12 +211,10 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
         return () => {
             this.lesson = lesson;
-            this.drafts = lastPlace?.drafts ?? null;
             this.written = written;
             this.accessInfo = accessInfo;
             this.preventReason = preventReason;
             this.finishedOffline = finishedOffline;
-            this.place = place;
             this.groupInfo = groupInfo;
             this.description = lesson.intro;
             this.timeLimit = lesson.timelimit && !accessInfo.canmanage ? CoreTime.formatTime(lesson.timelimit) : '';
@@ -247,7 +243,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     }
 
     private async begin(goOn: boolean): Promise<void> {
-        const { lesson, accessInfo, drafts, place, route } = this;
+        const { lesson, accessInfo, route } = this;
         if (!lesson || !accessInfo || !(await this.download(lesson)) || !CoreNavigator.isStaying(route)) {
             // Whoever has gone on meanwhile isn't taken back.
             return;
@@ -256,14 +252,17 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         // The download may have found another attempt.
         const { attemptscount } = await AddonModLesson.getAccessInformation(lesson.id, { cmId: this.module.id });
         const goesOn = goOn && attemptscount === accessInfo.attemptscount;
+        // More may have been written meanwhile in another tab of the menu.
+        const lastPlace = await AddonModLessonOffline.getPlace(lesson.id);
+        const place = goesOn && lastPlace?.retake === attemptscount ? lastPlace : undefined;
         await AddonModLessonOffline.setPlace({
             lessonid: lesson.id,
             retake: attemptscount,
-            timestart: (goesOn && place?.timestart) || 0,
+            timestart: place?.timestart ?? 0,
             // What still waits may be sent first, and lead further.
             pageid: goesOn ? place?.pageid || null : 0,
             // What was written comes back with its page.
-            drafts,
+            drafts: lastPlace?.drafts ?? null,
         });
         this.hasPlayed = true;
         await this.openPage('player');
