@@ -1,15 +1,20 @@
+import { NgZone } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreWS } from '@core/services/ws';
 import { CoreEvents } from '@core/singletons/events';
 import { CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer, SentRequest } from '../../../../testing/unit/network';
+import { render } from '../../../../testing/unit/render';
+import { AddonModChoiceIndexComponent } from '../components/index/index';
 import { AddonModChoice, type ChoiceRecord } from './choice';
 import { AddonModChoiceOffline, mergeOfflineAnswer } from './choice-offline';
 import { AddonModChoiceSync } from './choice-sync';
@@ -27,7 +32,7 @@ const SUBMIT = 'mod_choice_submit_choice_response';
 const REMOVE = 'mod_choice_delete_choice_responses';
 
 describe('an answer to a choice', () => {
-    const { network, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [AddonModChoiceOffline.schema], multi: true },
     ]);
 
@@ -71,7 +76,11 @@ describe('an answer to a choice', () => {
                 warnings: [],
             }),
             mod_choice_get_choice_options: () => ({
-                options: [FRIDAY, SATURDAY, SUNDAY].map(id => ({ id, checked: answers.includes(id) })),
+                options: [FRIDAY, SATURDAY, SUNDAY].map(id => ({
+                    id,
+                    text: `Day ${id}`,
+                    checked: answers.includes(id),
+                })),
                 warnings: [],
             }),
             [SUBMIT]: (parameters: Record<string, string>) => {
@@ -312,6 +321,34 @@ describe('an answer to a choice', () => {
         ]);
         expect(answers).toEqual([SUNDAY]);
         expect((await AddonModChoice.getOptions(CHOICE)).find(({ checked }) => checked)?.id).toBe(SUNDAY);
+    });
+
+    test.each([
+        { elsewhere: [SATURDAY], isReplaced: false, isAsked: true },
+        { elsewhere: [SATURDAY], isReplaced: true, isAsked: true },
+        { elsewhere: [FRIDAY], isReplaced: false, isAsked: false },
+    ])('Given on an old page, it replaces $elsewhere only with a yes', async ({ elsewhere, isReplaced, isAsked }) => {
+        server.functions['mod_choice_get_choices_by_courses'] = () => ({
+            choices: [{ id: CHOICE, coursemodule: 50, name: 'Which day?', intro: '', allowupdate: true }],
+            warnings: [],
+        });
+        server.functions['mod_choice_get_choice_results'] = () => ({ options: [], warnings: [] });
+        await AddonModChoice.invalidateContent(50, COURSE);
+        answers = [FRIDAY];
+        const module = { id: 50, instance: CHOICE, modname: 'choice', name: 'Which day?' } as CourseModuleRecord;
+        const screen = app.injector
+            .get(NgZone)
+            .run(() => render(app, AddonModChoiceIndexComponent, { module, courseId: COURSE }));
+        await vi.waitFor(() => expect(screen.instance.selectedOption.id).toBe(FRIDAY));
+
+        answers = elsewhere;
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(isReplaced);
+        screen.instance.selectedOption = { id: SUNDAY };
+        await screen.instance.save().catch(() => undefined);
+        expect(ask).toHaveBeenCalledTimes(Number(isAsked));
+        expect(answers).toEqual(isAsked && !isReplaced ? elsewhere : [SUNDAY]);
+        screen.destroy();
+        vi.restoreAllMocks();
     });
 
     test('A clock that is wrong makes no newer answer of the one that the person has changed', async () => {

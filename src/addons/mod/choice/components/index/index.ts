@@ -2,9 +2,11 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -115,6 +117,9 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         if (!choice || !this.canSave || (!choice.allowupdate && !(await promiseWorks(confirm())))) {
             return;
         }
+        if (choice.allowupdate && !this.hasOffline) {
+            await this.confirmReplacing(choice.id);
+        }
 
         await this.send({ notify: 'choicesaved' }, answer, () =>
             AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer),
@@ -203,6 +208,25 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             !this.choiceNotOpenYet &&
             (this.hasVotes ||
                 (!!this.choice && AddonModChoice.canStudentSeeResults(this.choice, this.hasAnsweredOnline)));
+    }
+
+    /** Asks before the answer replaces one that was given on another device since. */
+    private async confirmReplacing(choiceId: number): Promise<void> {
+        const describe = (ids: number[]): string =>
+            this.options.map(({ id, text }) => (ids.includes(id) ? `<p>${text}</p>` : '')).join('');
+
+        await confirmReplacing({
+            known: describe(this.readAnswer),
+            own: describe(this.answer),
+            readOnSite: async () => {
+                const options = await AddonModChoice.getOptions(choiceId, {
+                    cmId: this.module.id,
+                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                });
+
+                return describe(options.filter(({ checked }) => checked).map(({ id }) => id)) || undefined;
+            },
+        });
     }
 
     private async send(event: object, answer: number[], deliver: () => Promise<boolean>): Promise<void> {
