@@ -131,6 +131,7 @@ test('People begin a wiki of their own, and find a page again that the site refu
     await form.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button').click();
     await page.getByRole('button', { name: 'Back' }).click();
+    await expect(form).toHaveCount(0);
     await expect(page.getByText('Wet, after all.')).toBeVisible();
     await page.getByRole('button', { name: 'Open', exact: true }).click();
     await expect(form.getByText('Wet, after all.')).toBeVisible();
