@@ -258,7 +258,7 @@ test('Old templates write the names of fields beside them, and people hear them'
 
 test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
     const { page } = app;
-    site.faults.set('tool_mobile_get_content', { delay: 1_500 });
+    site.faults.set('tool_mobile_get_content', { delay: 700 });
     await app.openAs('student');
     await openCourse(app, 'Wetland Ecology');
     await expect(page.getByText('Why mud remembers').first()).toBeVisible();

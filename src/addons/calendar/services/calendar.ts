@@ -253,7 +253,7 @@ export class AddonCalendarProvider {
         const { allowedeventtypes = [] } = await site.read<{ allowedeventtypes?: AddonCalendarEventType[] }>(
             'core_calendar_get_allowed_event_types',
             courseId ? { courseid: courseId } : {},
-            { cacheKey: getTypesCacheKey(courseId), isSlow: true },
+            { cacheKey: getTypesCacheKey(courseId), isSecondary: true },
         );
 
         return allowedeventtypes;

@@ -157,7 +157,7 @@ export class AddonCompetencyProvider {
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 typeExpected: 'record',
                 // Each course asks for it, if only to know whether there is a tab.
-                isSlow: true,
+                isSecondary: true,
                 ...(ignoreCache && FROM_SITE),
             },
         );

@@ -17,10 +17,12 @@ type SentParameters = { orvelawssettinglang?: string };
 export class SiteCalls {
     private readonly queue: SiteRequestQueue;
     private readonly slowQueue: SiteRequestQueue;
+    private readonly secondaryQueue: SiteRequestQueue;
 
     constructor(private readonly site: CoreSite) {
         this.queue = new SiteRequestQueue(site);
         this.slowQueue = new SiteRequestQueue(site);
+        this.secondaryQueue = new SiteRequestQueue(site);
     }
 
     async callOrEnqueueWS(method: string, data: object, preSets: WSPreSets): Promise<unknown> {
@@ -34,7 +36,7 @@ export class SiteCalls {
         };
         const language = preSets.lang ?? (await CoreLang.getCurrentLanguage());
         const parameters = { ...data, orvelawssettinglang: CoreLang.formatLanguage(language, 'lms') };
-        const queue = preSets.isSlow ? this.slowQueue : this.queue;
+        const queue = preSets.isSlow ? this.slowQueue : preSets.isSecondary ? this.secondaryQueue : this.queue;
         const call = (): Promise<unknown> => queue.callOrEnqueueRequest(method, parameters, preSets, wsPreSets);
 
         try {

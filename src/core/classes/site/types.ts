@@ -23,6 +23,8 @@ export interface WSPreSets {
     skipQueue?: boolean;
     /** May take the site long: it doesn't travel with what pages wait for. */
     isSlow?: boolean;
+    /** Pages can do without it for a while: it travels neither with what they wait for nor with what takes long. */
+    isSecondary?: boolean;
     /** The name under which the answer can be invalidated. Begin it with the feature's own prefix. */
     cacheKey?: string;
     /** Keep only the newest of all answers with this `cacheKey`. */

@@ -440,7 +440,7 @@ export class CoreCourseProvider {
         const { status } = await site.write<{ status: boolean }>(
             'core_course_view_course',
             { courseid: courseId, ...(sectionNumber !== undefined ? { sectionnumber: sectionNumber } : undefined) },
-            { isSlow: true },
+            { isSecondary: true },
         );
         if (!status) {
             throw new Error('WS core_course_view_course failed.');

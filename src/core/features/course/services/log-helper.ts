@@ -77,7 +77,7 @@ export class CoreCourseLogHelperProvider extends CoreOutboxSyncProvider {
         const answer = await site.write<{ status?: boolean; warnings?: { warningcode: string; message: string }[] }>(
             ws,
             { ...data },
-            { isSlow: true, typeExpected: 'record' },
+            { isSecondary: true, typeExpected: 'record' },
         );
         if (!answer.status) {
             throw new CoreWSError(answer.warnings?.[0] ?? { warningcode: 'errorlog', message: 'Error logging data.' });

@@ -289,7 +289,7 @@ export class CoreCoursesProvider {
             {
                 cacheKey: this.getCategoriesCacheKey(categoryId, addSubcategories),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
-                isSlow: true,
+                isSecondary: true,
             },
         );
     }
@@ -645,7 +645,7 @@ export class CoreCoursesProvider {
                     {
                         cacheKey: this.getOptionsCacheKey(kind) + courseIds.join(','),
                         updateFrequency: CoreSite.FREQUENCY_RARELY,
-                        isSlow: true,
+                        isSecondary: true,
                         ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                     },
                 ),

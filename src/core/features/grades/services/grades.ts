@@ -48,7 +48,7 @@ export class CoreGradesProvider {
             { courseid: courseId, userid: usedUserId, groupid: groupId },
             {
                 cacheKey: this.getCourseGradesItemsCacheKey(courseId, usedUserId, groupId),
-                isSlow: true,
+                isSecondary: true,
                 ...(ignoreCache && FROM_SITE),
             },
         );
@@ -92,7 +92,7 @@ export class CoreGradesProvider {
         const { grades } = await site.read<{ grades?: CourseGradeSummary[] }>(
             'gradereport_overview_get_course_grades',
             {},
-            { cacheKey: this.getCoursesGradesCacheKey(), isSlow: true },
+            { cacheKey: this.getCoursesGradesCacheKey(), isSecondary: true },
         );
 
         if (!grades) {
@@ -113,7 +113,7 @@ export class CoreGradesProvider {
         const { canviewallgrades } = await site.read<{ canviewallgrades: boolean }>(
             'gradereport_user_get_access_information',
             { courseid: courseId },
-            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId), isSlow: true, typeExpected: 'record' },
+            { cacheKey: this.getCourseGradesPermissionsCacheKey(courseId), isSecondary: true, typeExpected: 'record' },
         );
 
         return canviewallgrades;

@@ -65,7 +65,7 @@ export async function getUserPreferenceOnline(
         {
             cacheKey,
             updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
-            isSlow: true,
+            isSecondary: true,
             ...(ignoreCache ? { getFromCache: false, emergencyCache: false } : undefined),
         },
     );
