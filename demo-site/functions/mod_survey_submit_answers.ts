@@ -2,6 +2,7 @@ import { getSurveyAnswerName, SURVEY_FREE_TEXT } from '../../src/core/site-proto
 import { listQuestions, surveyAnswers, surveys } from '../content/activities/survey';
 import { getModuleFor } from '../kit/access';
 import { getModuleId } from '../kit/activities';
+import { now } from '../kit/clock';
 import { invalidParameter, refusal } from '../kit/errors';
 import { defineFunction } from '../kit/function';
 import { bool, int, list, text, warnings } from '../kit/types';
@@ -30,7 +31,7 @@ export default defineFunction({
                 throw refusal('missinganswer', 'Please answer all questions.');
             }
         }
-        rows.add({ survey: surveyid, user: user.id, answers: given });
+        rows.add({ survey: surveyid, user: user.id, answers: given, time: now() });
 
         return { status: true, warnings: [] };
     },

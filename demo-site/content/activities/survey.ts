@@ -16,9 +16,13 @@ export interface SurveyQuestion {
 }
 
 /** What somebody has answered, by question. */
-export const surveyAnswers = defineTable<{ id: number; survey: number; user: number; answers: Record<string, string> }>(
-    'survey_answers',
-);
+export const surveyAnswers = defineTable<{
+    id: number;
+    survey: number;
+    user: number;
+    answers: Record<string, string>;
+    time: number;
+}>('survey_answers');
 
 export const surveys = defineActivityType<Survey>('survey', {
     plural: 'Surveys',
@@ -26,6 +30,11 @@ export const surveys = defineActivityType<Survey>('survey', {
         done: !!site.rows(surveyAnswers).first({ survey: survey.id, user: user.id }),
         description: 'Answer the survey',
     }),
+    updates: ({ id }, user, since, site) => {
+        const answers = site.rows(surveyAnswers).first({ survey: id, user: user.id });
+
+        return answers && answers.time > since ? [{ name: 'answers', itemids: [answers.id] }] : [];
+    },
 });
 
 /** The questions and their statements, one after the other. */

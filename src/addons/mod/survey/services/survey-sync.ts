@@ -1,12 +1,11 @@
 import { Injectable } from '@angular/core';
-import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
+import type { Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/classes/activity-answers-sync';
+import { getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
-import { getErrorMessageFromError } from '@core/utils/error-texts';
-import { ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { SITE_TIME_TOLERANCE } from '@core/utils/site-clock';
 import { AddonModSurvey, parseAnswers } from './survey';
 import { AddonModSurveyOffline, type SurveyAnswersRow } from './survey-offline';
 
@@ -14,21 +13,16 @@ export const SURVEY_ANSWERS: Outbox<SurveyAnswersRow> = {
     table: AddonModSurveyOffline.table,
     getItem: row => ({ ...AddonModSurveyOffline.getItem(row), text: siteId => describeAnswers(row, siteId) }),
 
-    async send(row, siteId) {
-        // Asked before: the site tells nobody whose answers it has, and these may come from another device.
-        const wasAnswered = await ignoreErrors(isAnswered(row, siteId));
+    send: ({ surveyid, answers }, siteId) => AddonModSurvey.submitAnswersOnline(surveyid, JSON.parse(answers), siteId),
 
-        try {
-            await AddonModSurvey.submitAnswersOnline(row.surveyid, JSON.parse(row.answers), siteId);
-        } catch (error) {
-            throw wasAnswered && isRefusedBySite(error)
-                ? new CoreOutdatedWorkError(getErrorMessageFromError(error))
-                : error;
-        }
+    /** A survey takes one set of answers. Older ones come from another device. */
+    async isOnSite({ surveyid, courseid }, siteId, _lastId, since) {
+        const stored = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const { coursemodule } = await AddonModSurvey.getActivityByField(courseid, 'id', surveyid, stored);
+        const start = (since - SITE_TIME_TOLERANCE) * 1000;
+
+        return (await getUpdatesSince(courseid, coursemodule, start, siteId)).includes('answers');
     },
-
-    /** A survey takes one set of answers. */
-    isOnSite: isAnswered,
 
     async whenSent(row, siteId) {
         await AddonModSurvey.keepAnswered(row, siteId);
@@ -51,12 +45,6 @@ export class AddonModSurveySyncProvider extends CoreActivityAnswersSyncBaseProvi
 }
 
 export const AddonModSurveySync = makeSingleton(AddonModSurveySyncProvider);
-
-async function isAnswered({ surveyid, courseid }: SurveyAnswersRow, siteId: string): Promise<boolean> {
-    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
-
-    return !!(await AddonModSurvey.getActivityByField(courseid, 'id', surveyid, options)).surveydone;
-}
 
 async function describeAnswers({ surveyid, answers }: SurveyAnswersRow, siteId: string): Promise<string> {
     const readingStrategy = ReadingStrategy.PREFER_CACHE;

@@ -20,6 +20,7 @@ describe('the answers to a survey', () => {
         { provide: CORE_SITE_SCHEMAS, useValue: [AddonModSurveyOffline.schema], multi: true },
     ]);
     let isDone: boolean;
+    let doneAt: number;
     let isOpen: boolean;
 
     const countSent = (): number =>
@@ -43,11 +44,18 @@ describe('the answers to a survey', () => {
                 ],
                 warnings: [],
             }),
+            core_course_check_updates: (body: Record<string, string>) => ({
+                instances: [
+                    { updates: isDone && doneAt > Number(body['tocheck[0][since]']) ? [{ name: 'answers' }] : [] },
+                ],
+                warnings: [],
+            }),
             mod_survey_submit_answers: (body: Record<string, string>) => {
                 if (isDone) {
                     return { status: false, warnings: [] };
                 }
                 isDone = isOpen && body['answers[0][key]'] === 'q11' && body['answers[0][value]'] === '3';
+                doneAt = Date.now() / 1000;
 
                 return { status: isDone, warnings: [] };
             },
@@ -62,6 +70,7 @@ describe('the answers to a survey', () => {
     });
 
     test('wait on the device, and are sent once', async () => {
+        await AddonModSurvey.getActivity(COURSE, 50);
         await answerOffline();
         expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeDefined();
 
@@ -121,8 +130,26 @@ describe('the answers to a survey', () => {
         network.answer = answer;
     });
 
+    test('wait for no other answer of a slow site, and are known when their receipt got lost', async () => {
+        const { answer } = network;
+        network.answer = request => {
+            const reply = answer(request);
+
+            return request.body['wsfunction'] === 'mod_survey_submit_answers' ? undefined : reply;
+        };
+        expect(await AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).toBe(false);
+        expect(network.requests[0].body['wsfunction']).toBe('mod_survey_submit_answers');
+        network.answer = answer;
+
+        await AddonModSurveySync.syncItem(OWN);
+        expect(countSent()).toBe(1);
+        expect(await AddonModSurveyOffline.find({ surveyid: SURVEY })).toBeUndefined();
+        expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toBeUndefined();
+    });
+
     test('stay on the device when those of another one came first', async () => {
         isDone = true;
+        doneAt = Date.now() / 1000 - 60;
 
         await expect(AddonModSurvey.submitAnswers(SURVEY, 'Your week', COURSE, ANSWERS)).rejects.toThrow();
         expect(await AddonModSurveyOffline.findRefused({ surveyid: SURVEY })).toMatchObject({
