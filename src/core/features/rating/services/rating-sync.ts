@@ -6,6 +6,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { SYNC_TABLE_NAME, type SyncRecordRow } from '@core/services/database/sync';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { type OfflineRatingRow, RATINGS_TABLE } from './database/rating';
 import { CoreRating } from './rating';
@@ -57,6 +58,13 @@ export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
         );
 
         return { answer };
+    },
+
+    // Where one was sent but got no answer, it is this one.
+    isOnSite: hasNewer,
+
+    async findNewer(row, siteId) {
+        return (await hasNewer(row, siteId)) ? Translate.instant('core.warningchangedonsite') : undefined;
     },
 };
 
@@ -142,6 +150,28 @@ export class CoreRatingSyncProvider extends CoreOutboxSyncProvider<RatingSyncRes
 }
 
 export const CoreRatingSync = makeSingleton(CoreRatingSyncProvider);
+
+/** Whether the user has rated the same thing on the site since. Who may not see ratings there isn't told. */
+async function hasNewer(row: OfflineRatingRow, siteId: string): Promise<boolean> {
+    const { contextlevel, instanceid, component, ratingarea, itemid, scaleid, courseid, timecreated } = row;
+    const ratings = await CoreRating.getItemRatings(
+        contextlevel,
+        instanceid,
+        component,
+        ratingarea,
+        itemid,
+        scaleid,
+        undefined,
+        courseid,
+        siteId,
+        true,
+    );
+    const userId = (await CoreSites.getSite(siteId)).getUserId();
+
+    return ratings.some(
+        ({ userid, timemodified }) => userid === userId && timemodified * 1000 > (timecreated ?? Infinity),
+    );
+}
 
 async function getActivityName({ contextLevel, instanceId }: RatingItemSet, siteId: string): Promise<string> {
     if (contextLevel !== 'module') {

@@ -1,6 +1,7 @@
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { UNSET_RATING } from '@core/site-protocol/rating';
@@ -22,6 +23,9 @@ describe('Ratings', () => {
 
     /** The user's ratings on the site, by post. */
     let onSite: Record<string, string>;
+
+    /** When they were given, in seconds. */
+    let givenAt: Record<string, number>;
     let events: string[];
 
     const countSent = (): number =>
@@ -44,11 +48,22 @@ describe('Ratings', () => {
                     return { exception: 'core_exception', errorcode: 'invalidnum', message: 'Too much praise' };
                 }
                 onSite[itemid] = rating;
+                givenAt[itemid] = CoreTimeUtils.timestamp() + 1;
 
                 return { success: true, aggregate: rating, count: 1, itemid: Number(itemid), warnings: [] };
             },
             core_rating_get_item_ratings: ({ itemid }: Record<string, string>) => ({
-                ratings: onSite[itemid] ? [{ id: 1, userid: 3, userpictureurl: 'old', rating: onSite[itemid] }] : [],
+                ratings: onSite[itemid]
+                    ? [
+                          {
+                              id: 1,
+                              userid: 3,
+                              userpictureurl: 'old',
+                              rating: onSite[itemid],
+                              timemodified: givenAt[itemid],
+                          },
+                      ]
+                    : [],
                 warnings: [],
             }),
         });
@@ -61,7 +76,7 @@ describe('Ratings', () => {
     });
 
     beforeEach(async () => {
-        [onSite, events, network.requests, network.answer] = [{}, [], [], server.answer];
+        [onSite, givenAt, events, network.requests, network.answer] = [{}, {}, [], [], server.answer];
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(RATINGS_TABLE);
     });
 
@@ -125,6 +140,31 @@ describe('Ratings', () => {
             { updated: [1, 2], warnings: [expect.stringContaining('Too much praise')] },
         ]);
         expect(onSite).toEqual({ 2: '4' });
+    });
+
+    test('One that was given elsewhere since stays, and the user is told', async () => {
+        await rateOffline(1, 5);
+        await rateOffline(2, 6);
+        onSite = { 1: '8', 2: '9' };
+        givenAt = { 1: CoreTimeUtils.timestamp() + 60, 2: CoreTimeUtils.timestamp() - 60 };
+
+        expect(await sync()).toMatchObject([
+            { updated: [1, 2], warnings: [expect.stringContaining('changed on the site')] },
+        ]);
+        expect(onSite).toEqual({ 1: '8', 2: '6' });
+    });
+
+    test('One whose receipt got lost is not taken for that of another device', async () => {
+        network.answer = request => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === 'core_rating_add_rating' ? undefined : answer;
+        };
+        expect(await rate(1, 7)).toBeUndefined();
+
+        network.answer = server.answer;
+        expect(await sync()).toMatchObject([{ updated: [1], warnings: [] }]);
+        expect(onSite).toEqual({ 1: '7' });
     });
 
     test('Those of a downloaded activity can be read without a connection', async () => {

@@ -63,6 +63,7 @@ export class CoreRatingProvider {
             rating,
             rateduserid: ratedUserId,
             aggregation: aggregateMethod,
+            timecreated: (await CoreSites.getSite(siteId)).clock.now(),
         };
 
         await CoreRatingOffline.addRating(row, siteId);

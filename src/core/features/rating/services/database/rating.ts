@@ -5,7 +5,7 @@ export const RATINGS_TABLE = 'rating_ratings';
 /** Ratings that wait to be sent: the newest one of each rated thing. */
 export const RATINGS_SITE_SCHEMA: SiteSchema = {
     name: 'CoreRatingOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: RATINGS_TABLE,
@@ -21,6 +21,7 @@ export const RATINGS_SITE_SCHEMA: SiteSchema = {
                 { name: 'rating', type: 'INTEGER' },
                 { name: 'rateduserid', type: 'INTEGER' },
                 { name: 'aggregation', type: 'INTEGER' },
+                { name: 'timecreated', type: 'INTEGER' },
             ],
             primaryKeys: ['component', 'ratingarea', 'contextlevel', 'instanceid', 'itemid'],
         },
@@ -39,4 +40,7 @@ export type OfflineRatingRow = {
     rating: number;
     rateduserid: number;
     aggregation: number;
+
+    /** In milliseconds. Earlier versions of the app haven't noted it. */
+    timecreated: number | null;
 };
