@@ -25,6 +25,9 @@ const getKind = (isOlder: boolean): NotificationKind => ({
     })),
 });
 
+/** What the site has by now of a preference that was changed elsewhere. */
+let onSite: Record<string, string>;
+
 const read = vi.fn(async () => undefined);
 
 @Component({
@@ -59,7 +62,9 @@ describe('Switches for notifications', () => {
     };
 
     beforeEach(() => {
+        onSite = {};
         update.mockReset().mockResolvedValue(undefined);
+        vi.spyOn(CoreUser.instance, 'getUserPreferenceOnline').mockImplementation(async name => onSite[name] ?? null);
         vi.spyOn(CoreUser.instance, 'updateUserPreference').mockImplementation(update);
         vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
     });
@@ -83,6 +88,23 @@ describe('Switches for notifications', () => {
     ])('send $sent', async ({ inputs, press, sent }) => {
         show(inputs).press(press);
         await vi.waitFor(() => expect(update.mock.calls).toEqual(sent));
+    });
+
+    it('leave what was changed elsewhere since, and by the switch before', async () => {
+        onSite[`${KEY}_enabled`] = 'none';
+        update.mockImplementation(async (name: string, value: string) => {
+            await new Promise(resolve => setTimeout(resolve, 20));
+            onSite[name] = value;
+        });
+        const kind = getKind(false);
+        kind.processors.push({ name: 'sms', displayname: 'sms', enabled: false });
+        const switches = show({ kinds: [kind] });
+
+        switches.press('email');
+        switches.press('sms');
+
+        await vi.waitFor(() => expect(update).toHaveBeenCalledTimes(2));
+        await vi.waitFor(() => expect(onSite).toEqual({ [`${KEY}_enabled`]: 'email,sms' }));
     });
 
     it('go back at once when the site refuses the change', async () => {

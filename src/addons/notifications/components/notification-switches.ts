@@ -3,6 +3,7 @@ import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { ignoreErrors } from '@core/utils/promises';
 import type { PreferencesUpdate } from '../classes/preferences-update';
 import type { NotificationKind, NotificationProcessor } from '../services/types';
 
@@ -66,6 +67,9 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
 
     protected switches: Switch[] = [];
 
+    /** Each change begins with what the one before has left on the site. */
+    private lastSaving: Promise<unknown> = Promise.resolve();
+
     ngOnChanges(): void {
         const { processorName } = this;
 
@@ -81,19 +85,15 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
     }
 
     protected async change(item: Switch, toggle: HTMLIonToggleElement): Promise<void> {
-        const { kind, processor, fields } = item;
+        const { processor, fields } = item;
         const wasOn = this.isOn(processor, fields);
 
         this.turn(item, !wasOn);
-        const names = kind.processors.filter(other => this.isOn(other, fields)).map(({ name }) => name);
-
         item.isSaving = true;
+        const saving = this.lastSaving.then(() => this.save(item, !wasOn));
+        this.lastSaving = ignoreErrors(saving);
         try {
-            await Promise.all(
-                fields.map(field =>
-                    CoreUser.updateUserPreference(`${kind.preferencekey}_${field}`, names.join() || this.none),
-                ),
-            );
+            await saving;
             this.update.plan();
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
@@ -103,6 +103,25 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
         } finally {
             item.isSaving = false;
         }
+    }
+
+    /** The site keeps the ways of a kind in one list. Those that were changed elsewhere since stay as they are there. */
+    private async save({ kind, processor, fields }: Switch, isOn: boolean): Promise<void> {
+        await Promise.all(
+            fields.map(async field => {
+                const preference = `${kind.preferencekey}_${field}`;
+                const onSite = await ignoreErrors(CoreUser.getUserPreferenceOnline(preference, undefined, true));
+                const names = kind.processors
+                    .filter(other =>
+                        other === processor
+                            ? isOn
+                            : (onSite?.split(',').includes(other.name) ?? this.isOn(other, fields)),
+                    )
+                    .map(({ name }) => name);
+
+                await CoreUser.updateUserPreference(preference, names.join() || this.none);
+            }),
+        );
     }
 
     private getSwitches(kind: NotificationKind, processor: NotificationProcessor): Switch[] {
