@@ -69,8 +69,11 @@ export function hasSameWords(a: string, b: string): boolean {
 
 /** Whether two versions of a text say the same and have the same pictures and links, whatever the markup around them. */
 export function isSameContent(a: string, b: string): boolean {
-    return hasSameWords(a, b) && getSources(a) === getSources(b);
+    return getContentKey(a) === getContentKey(b);
 }
+
+/** What is the same for two such versions. */
+export const getContentKey = (html: string): string => `${getWords(html)} ${getSources(html)}`;
 
 /** By their names and sizes. */
 export async function hasSameFiles(own: readonly FileItem[], onSite: readonly FileItem[] = []): Promise<boolean> {

@@ -3,9 +3,12 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { isSameContent } from '@core/classes/outbox/same-text';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { ModalController } from '@core/singletons/ionic';
 import { ignoreErrors } from '@core/utils/promises';
 import { waitBriefly } from '@core/utils/wait-briefly';
@@ -63,6 +66,10 @@ export class CoreNewerVersionComponent {
         await ModalController.dismiss(replaces);
     }
 }
+
+/** The files of a version, as HTML. */
+export const describeFiles = (files: readonly FileItem[] = []): string =>
+    files.map(file => `<p>${CoreTextUtils.escapeHTML(CoreFile.getFileName(file))}</p>`).join('');
 
 /**
  * Asks before something is replaced that somebody has changed on the site since the form was opened. Call it before the form

@@ -1,3 +1,4 @@
+import { describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_COMPONENT } from '../component';
@@ -10,12 +11,7 @@ import type { AssignGradeForm } from './grade-form';
 // What people compare when somebody else was faster, as HTML.
 
 export function describeSubmission({ plugins = [] }: AssignSubmissionRecord): string {
-    return plugins
-        .map(
-            plugin =>
-                getText(plugin) || describeFiles(getAssignPluginFiles(plugin).map(({ filename }) => filename ?? '')),
-        )
-        .join('');
+    return plugins.map(plugin => getText(plugin) || describeFiles(getAssignPluginFiles(plugin))).join('');
 }
 
 /** What stands in the form. */
@@ -25,7 +21,7 @@ export function describeOwnSubmission({
 }: AssignInputData): string {
     const files = CoreFileSession.getFiles(ASSIGN_COMPONENT, String(form));
 
-    return String(text ?? '') + describeFiles(files.map(file => ('name' in file ? file.name : (file.filename ?? ''))));
+    return String(text ?? '') + describeFiles(files);
 }
 
 export function describeFeedback({ grade, plugins = [] }: AssignFeedbackOfAttempt, form: AssignGradeForm): string {
@@ -49,10 +45,6 @@ export function describeOthers(form: AssignGradeForm, others: GradeInTeam[] = []
 
 function describeGrade(grade: string): string {
     return grade && `<p><strong>${CoreTextUtils.escapeHTML(grade)}</strong></p>`;
-}
-
-function describeFiles(names: string[]): string {
-    return names.map(name => `<p>${CoreTextUtils.escapeHTML(name)}</p>`).join('');
 }
 
 function getText({ editorfields = [], fileareas }: AssignPluginRecord): string {

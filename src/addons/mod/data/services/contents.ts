@@ -1,3 +1,4 @@
+import { describeFiles } from '@core/components/newer-version/newer-version';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
@@ -58,6 +59,11 @@ export function describeContents(fields: DatabaseField[], contents: Contents): s
         })
         .join('');
 }
+
+/** The same with the names of its files: for people to compare two versions. */
+export const describeEntry = (fields: DatabaseField[], contents: Contents): string =>
+    describeContents(fields, contents) +
+    describeFiles(fields.flatMap(({ id, type }) => (type === 'textarea' ? [] : (contents[id]?.files ?? []))));
 
 export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
     id: 0,

@@ -14,19 +14,22 @@ import type { DatabaseEntryFieldValue } from './types';
 type EntryKey = Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>;
 
 type EntryAction = Pick<DatabaseOfflineRow, 'action' | 'courseid' | 'dataid' | 'entryid'> &
-    Partial<Pick<DatabaseOfflineRow, 'groupid' | 'isfiltered' | 'knowntime'>> & { fields?: DatabaseEntryFieldValue[] };
+    Partial<Pick<DatabaseOfflineRow, 'groupid' | 'isfiltered' | 'knownentry' | 'knowntime'>> & {
+        fields?: DatabaseEntryFieldValue[];
+    };
 
 /** Keeps what people do with entries until the site knows it. */
 @Injectable({ providedIn: 'root' })
 export class AddonModDataOfflineProvider {
     /** Takes the place of the same action that waits already. */
     async saveEntry(action: EntryAction, siteId?: string): Promise<DatabaseOfflineRow> {
-        const { fields = [], groupid = 0, isfiltered = null, knowntime = null, ...what } = action;
+        const { fields = [], groupid = 0, isfiltered = null, knownentry = null, knowntime = null, ...what } = action;
         const site = await CoreSites.getSite(siteId);
         const row = {
             ...what,
             groupid,
             isfiltered,
+            knownentry,
             knowntime,
             timemodified: site.clock.now(),
             fields: JSON.stringify(fields),

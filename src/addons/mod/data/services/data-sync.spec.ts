@@ -13,6 +13,7 @@ import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { getEmptyFieldForm } from '../classes/field-form';
 import { AddonModDataModule } from '../data.feature';
+import { describeEntry } from './contents';
 import { AddonModData } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
@@ -61,12 +62,27 @@ describe('What people do with entries', () => {
         await AddonModDataSync.waitForSync(DATABASE.id);
         network.answer = server.answer;
     };
-    const save = async (entryId: number, name: string, photo?: string, isFiltered = !CoreNetwork.isOnline()) => {
+    const save = async (
+        entryId: number,
+        name: string,
+        photo?: string,
+        isFiltered = !CoreNetwork.isOnline(),
+        knownEntry?: string,
+    ) => {
         const files = photo ? [await CoreFile.writeFile(`tmp/${photo}.txt`, photo)] : [];
         const form = { 1: { ...getEmptyFieldForm(), text: name }, 2: { ...getEmptyFieldForm(), files } };
 
         return AddonModDataHelper.saveEntry(
-            { database: DATABASE, fields: [NAME, PHOTO], entryId, groupId: 0, form, knownTime: 100, isFiltered },
+            {
+                database: DATABASE,
+                fields: [NAME, PHOTO],
+                entryId,
+                groupId: 0,
+                form,
+                knownTime: 100,
+                isFiltered,
+                knownEntry,
+            },
             siteId,
         );
     };
@@ -229,6 +245,32 @@ describe('What people do with entries', () => {
         network.answer = server.answer;
         await sync();
         expect(entries).toMatchObject([{ name: 'Grey heron' }]);
+    });
+
+    test('Who saves right before the connection ends goes on with that, and not against it', async () => {
+        await AddonModData.getEntry(DATABASE.id, HERON, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        await AddonModData.getEntries(DATABASE.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        let isCut = false;
+        network.answer = request => {
+            const response = isCut ? undefined : server.answer(request);
+            isCut ||= request.body['wsfunction'] === 'mod_data_update_entry';
+
+            return response;
+        };
+        expect(await save(HERON, 'Grey heron')).toMatchObject({ isSent: true });
+
+        await offline(async () => {
+            const fields = [NAME, PHOTO];
+            const { entries: listed } = await AddonModDataHelper.fetchEntries(DATABASE, fields);
+            const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, fields, HERON);
+            expect(listed).toMatchObject([{ contents: entry.contents }]);
+            const name = `${entry.contents[NAME.id].content}, sleeping`;
+            await save(HERON, name, undefined, true, describeEntry(fields, entry.contents));
+        });
+        network.answer = server.answer;
+        await sync();
+        expect(await getReasons()).toEqual([]);
+        expect(entries).toMatchObject([{ name: 'Grey heron, sleeping' }]);
     });
 
     test('What arrived without a receipt is neither doubled nor taken for the work of others', async () => {

@@ -3,7 +3,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { renewPages } from '@core/classes/outbox/renew-pages';
-import { findSent, hasSameWords, readBackTo } from '@core/classes/outbox/same-text';
+import { findSent, hasSameWords, isSameContent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
@@ -17,9 +17,9 @@ import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
-import { describeContents, getContents, readValues } from './contents';
+import { describeContents, describeEntry, getContents, readValues } from './contents';
 import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
@@ -63,10 +63,14 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
             }
             await AddonModData.editEntryOnline(entryid, kept, siteId);
+            await keepChange(row, siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
+            await AddonModData.keepEntry(dataid, entryid, undefined, siteId);
         } else {
-            await AddonModData.approveEntryOnline(entryid, action === 'approve', siteId);
+            const approved = action === 'approve';
+            await AddonModData.approveEntryOnline(entryid, approved, siteId);
+            await AddonModData.keepEntry(dataid, entryid, () => ({ approved }), siteId);
         }
 
         return newId ? { newId } : {};
@@ -131,6 +135,14 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
         const entry = await readOnSite(row, siteId);
         if (entry.timemodified === row.knowntime) {
+            return undefined;
+        }
+
+        const known = row.knownentry;
+        if (
+            known &&
+            (await describeOnSite(row, siteId, describeEntry)).some(version => isSameContent(version, known))
+        ) {
             return undefined;
         }
 
@@ -247,14 +259,47 @@ export async function findLanguages(
     return keepLanguages(values, fields, shown, written);
 }
 
+/** When the connection ends now, people go on with what the site has just taken. */
+async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void> {
+    const values = readValues(row);
+    const files = values
+        .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
+        .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
+    if (files.some(({ offline }) => offline)) {
+        // Until the device has them, the row stays: the next one would begin without them.
+        await ignoreRefusal(readOnSite(row, siteId, false));
+
+        return;
+    }
+
+    const fields = await AddonModData.getFields(row.dataid, { siteId });
+    const change = (entry: DatabaseEntry): Pick<DatabaseEntry, 'contents'> => {
+        const contents = getContents(fields, values, entry.contents);
+        files.forEach(({ fieldid, online }) => (contents[fieldid] = { ...contents[fieldid], files: online }));
+
+        return { contents };
+    };
+    await AddonModData.keepEntry(row.dataid, row.entryid, change, siteId);
+}
+
 /** Whether the site's entry has the words of one of its changes: in all languages, or in the one that the form had. */
 async function isOneOnSite(rows: DatabaseOfflineRow[], siteId: string): Promise<boolean> {
-    const fields = await AddonModData.getFields(rows[0].dataid, { siteId });
-    const entries = await Promise.all([true, false].map(asWritten => readOnSite(rows[0], siteId, asWritten)));
-    const onSite = entries.map(({ contents }) => describeContents(fields, contents));
+    const onSite = await describeOnSite(rows[0], siteId, describeContents);
     const own = await Promise.all(rows.map(row => describeValues(row, siteId)));
 
     return own.some(text => onSite.some(version => hasSameWords(text, version)));
+}
+
+/** In all languages, and in that of the user. */
+async function describeOnSite(
+    row: DatabaseOfflineRow,
+    siteId: string,
+    describe: typeof describeContents,
+): Promise<string[]> {
+    const fields = await AddonModData.getFields(row.dataid, { siteId });
+    const entries = await Promise.all([true, false].map(asWritten => readOnSite(row, siteId, asWritten)));
+
+    return entries.map(({ contents }) => describe(fields, contents));
 }
 
 async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<string> {

@@ -227,6 +227,39 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         await site.write('mod_data_approve_entry', { entryid: entryId, approve });
     }
 
+    /**
+     * Notes what the site has just taken: when the connection ends now, people go on with that.
+     *
+     * @param change Nothing for an entry that was deleted.
+     */
+    async keepEntry(
+        dataId: number,
+        entryId: number,
+        change: ((entry: DatabaseEntry) => Partial<DatabaseEntry>) | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const apply = (sent: SentEntry): SentEntry => {
+            const entry = formatEntryContents(sent);
+
+            return change && sent.id === entryId ? parseEntryContents({ ...entry, ...change(entry) }) : sent;
+        };
+        const groups = new Set([0]);
+
+        await site.editWsCacheForKey<{ entry: SentEntry }>(this.getDataKey(dataId, 'entry', entryId), answer => {
+            groups.add(answer.entry.groupid);
+            answer.entry = apply(answer.entry);
+        });
+        for (const groupId of groups) {
+            await site.editWsCacheForKey<{ entries: SentEntry[] }>(
+                this.getDataKey(dataId, 'entries', groupId),
+                answer => {
+                    answer.entries = answer.entries.filter(({ id }) => change || id !== entryId).map(apply);
+                },
+            );
+        }
+    }
+
     // Forgetting.
 
     /** All that is known of a database but its own record. */
@@ -251,6 +284,11 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
 }
 
 export const AddonModData = makeSingleton(AddonModDataProvider);
+
+const parseEntryContents = (entry: DatabaseEntry): SentEntry => ({
+    ...entry,
+    contents: Object.values(entry.contents),
+});
 
 function formatEntryContents({ contents = [], ...entry }: SentEntry): DatabaseEntry {
     return { ...entry, contents: Object.fromEntries(contents.map(content => [content.fieldid, content])) };

@@ -39,6 +39,9 @@ export interface EntryToSave {
     /** When the site's entry had been changed last, in seconds, as the form shows it. */
     knownTime?: number;
 
+    /** The same entry in words: see `describeEntry`. */
+    knownEntry?: string;
+
     /** Whether the form has texts in the user's language only. */
     isFiltered?: boolean;
 }
@@ -143,7 +146,7 @@ export class AddonModDataHelperProvider {
      * @returns Whether the site has it.
      */
     async saveEntry(
-        { database, entryId, fields, form, groupId, isFiltered, knownTime }: EntryToSave,
+        { database, entryId, fields, form, groupId, isFiltered, knownEntry, knownTime }: EntryToSave,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<{ entryId: number; isSent: boolean }> {
         const notifications = findFieldErrors(fields, form, CoreNetwork.isOnline());
@@ -161,7 +164,12 @@ export class AddonModDataHelperProvider {
                 courseid: database.course,
                 fields: values,
                 ...(entryId > 0
-                    ? { action: 'edit', knowntime: knownTime, isfiltered: Number(isFiltered ?? false) }
+                    ? {
+                          action: 'edit',
+                          knowntime: knownTime,
+                          knownentry: knownEntry,
+                          isfiltered: Number(isFiltered ?? false),
+                      }
                     : { action: 'add', groupid: groupId }),
             },
             siteId,

@@ -1,6 +1,7 @@
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_COMPONENT } from '../component';
 import type { PostDraft } from '../components/post-form/post-form';
@@ -43,14 +44,18 @@ export async function readAsWritten({ discussionid, id }: ForumPostRecord): Prom
 }
 
 /** Asks before a change replaces one that was made since the form was opened. */
-export async function confirmChange(post: ForumPostRecord, { subject, message }: PostDraft): Promise<void> {
+export async function confirmChange(post: ForumPostRecord, { files, subject, message }: PostDraft): Promise<void> {
+    // Otherwise the site keeps its own.
+    const changesFiles = CoreFileUploader.areFileListDifferent(files, post.attachments);
+    const describe = (list?: readonly FileItem[]): string => (changesFiles ? describeFiles(list) : '');
+
     await confirmReplacing({
-        known: post.subject + post.message,
-        own: CoreTextUtils.escapeHTML(subject) + (message ?? ''),
+        known: post.subject + post.message + describe(post.attachments),
+        own: CoreTextUtils.escapeHTML(subject) + (message ?? '') + describe(files),
         readOnSite: async () => {
             const onSite = await readAsWritten(post);
 
-            return onSite && onSite.subject + onSite.message;
+            return onSite && onSite.subject + onSite.message + describe(onSite.attachments);
         },
     });
 }

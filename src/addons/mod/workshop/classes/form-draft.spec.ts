@@ -65,10 +65,12 @@ describe('What is entered into a form of a workshop', () => {
     test('What the site had when the work was written that it refused is nothing newer', async () => {
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
         const form = await open('Refused', '5');
-        const confirm = (title: string, version: string): Promise<void> =>
+        const known = [{ filename: 'reeds.jpg' }];
+        const confirm = (title: string, version: string, files = known): Promise<void> =>
             form.confirmReplacing(
                 values => values.title,
-                async () => ({ values: { title }, version }),
+                async () => ({ values: { title }, version, files }),
+                { known, own: known },
             );
         form.values.title = 'Written again';
 
@@ -78,5 +80,8 @@ describe('What is entered into a form of a workshop', () => {
         await confirm('From the laptop', '6');
         // The user has seen it: nobody asks again when it is sent later.
         expect([ask.mock.calls.length, form.version]).toEqual([1, '6']);
+
+        await confirm('Refused', '7', [...known, { filename: 'mud.jpg' }]);
+        expect([ask.mock.calls.length, form.version]).toEqual([2, '7']);
     });
 });

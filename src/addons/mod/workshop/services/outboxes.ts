@@ -9,7 +9,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
 import { Translate } from '@core/singletons/translate';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
 import { WORKSHOP_COMPONENT } from '../component';
 import {
     ASSESSMENTS_TABLE,
@@ -23,7 +23,14 @@ import {
 } from './database/workshop';
 import { parseFields } from './form-fields';
 import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
-import { getAssessmentEvaluation, getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
+import {
+    getAssessmentEvaluation,
+    getEvaluationVersion,
+    getSubmissionEvaluation,
+    getSubmissionVersion,
+    getVersion,
+    isSameVersion,
+} from './versions';
 import { AddonModWorkshop } from './workshop';
 import { AddonModWorkshopHelper, getTitle } from './workshop-helper';
 import { AddonModWorkshopOffline, getAssessmentFolder, getSubmissionFolder, readAssessment } from './workshop-offline';
@@ -70,7 +77,7 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
 
         async findNewer(row, siteId) {
             const onSite = await work.readOnSite(row, siteId);
-            if (work.getVersion(onSite) === row.version) {
+            if (isSameVersion(work.getVersion(onSite), row.version)) {
                 return undefined;
             }
 
@@ -94,7 +101,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
     order: "CASE action WHEN 'delete' THEN 0 ELSE 1 END",
     isOrdered: true,
     newerText: 'addon.mod_workshop.warningsubmissionmodified',
-    getVersion,
+    getVersion: getSubmissionVersion,
 
     getItem: row => ({
         ...getItem(row, getSubmissionBlockId(row.workshopid)),
@@ -108,6 +115,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         const { action, content, submissionid, title, workshopid } = row;
         if (action === 'delete') {
             await AddonModWorkshop.deleteSubmissionOnline(submissionid, siteId);
+            await AddonModWorkshop.keepSubmission(workshopid, submissionid, undefined, siteId);
             await AddonModWorkshopOffline.deleteAllSubmissionActions(workshopid, siteId);
 
             return undefined;
@@ -120,20 +128,33 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
 
         const update = (id: number): Promise<void> =>
             AddonModWorkshop.updateSubmissionOnline(id, title, content, draftId, siteId);
+        let id = submissionid;
 
         if (action === 'update') {
-            await update(submissionid);
+            await update(id);
         } else {
             try {
-                await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
+                id = await AddonModWorkshop.addSubmissionOnline(workshopid, title, content, draftId, siteId);
             } catch (error) {
                 // What was saved before may have reached the site while this was being written.
                 const onSite = isRefusedBySite(error) && (await readOwnSubmission(row, siteId));
                 if (!onSite) {
                     throw error;
                 }
-                await update(onSite.id);
+                ({ id } = onSite);
+                await update(id);
             }
+        }
+
+        if (files?.offline) {
+            await waitForReading(readOwnSubmission(row, siteId));
+        } else {
+            const changes = {
+                title: CoreTextUtils.escapeHTML(title),
+                content,
+                ...(files && draftId !== undefined ? { attachmentfiles: files.online } : {}),
+            };
+            await AddonModWorkshop.keepSubmission(workshopid, id, changes, siteId);
         }
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
@@ -201,19 +222,13 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
             },
             siteId,
         );
+        // The site gives each answer an id, by which it can be changed.
+        await waitForReading(readAssessmentOnSite(row, siteId));
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
-    async readOnSite({ assessmentid, workshopid }, siteId) {
-        const options = { ...getNetworkOptions(siteId), asWritten: true };
-        const [assessment, form] = await Promise.all([
-            AddonModWorkshop.getAssessment(workshopid, assessmentid, options),
-            AddonModWorkshop.getAssessmentForm(workshopid, assessmentid, options),
-        ]);
-
-        return { ...assessment, form };
-    },
+    readOnSite: readAssessmentOnSite,
 
     async isSame(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
         const { feedback, fields, files } = readAssessment(row);
@@ -252,8 +267,16 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
         page: String(row.submissionid),
     }),
 
-    send: ({ feedbacktext, gradeover, published, submissionid }, siteId) =>
-        AddonModWorkshop.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId),
+    async send({ feedbacktext, gradeover, published, submissionid, workshopid }, siteId) {
+        const changes = {
+            feedbackauthor: feedbacktext,
+            published: !!published,
+            gradeover: gradeover ? Number(gradeover) : null,
+        };
+
+        await AddonModWorkshop.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId);
+        await AddonModWorkshop.keepSubmission(workshopid, submissionid, changes, siteId);
+    },
 
     readOnSite: ({ submissionid, workshopid }, siteId) =>
         AddonModWorkshop.getSubmission(workshopid, submissionid, {
@@ -282,20 +305,14 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
         page: `${row.submissionid}/assessment/${row.assessmentid}`,
     }),
 
-    send: ({ assessmentid, feedbacktext, gradinggradeover, weight }, siteId) =>
-        AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId),
+    async send(row, siteId) {
+        const { assessmentid, feedbacktext, gradinggradeover, weight } = row;
 
-    async readOnSite(row, siteId) {
-        const [workshop, assessment] = await Promise.all([
-            getWorkshop(row, siteId),
-            AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, {
-                ...getNetworkOptions(siteId),
-                asWritten: true,
-            }),
-        ]);
-
-        return getAssessmentEvaluation(assessment, workshop);
+        await AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId);
+        await waitForReading(readAssessmentEvaluation(row, siteId));
     },
+
+    readOnSite: readAssessmentEvaluation,
 
     readAgain: ({ assessmentid, workshopid }, siteId) =>
         [true, false].map(asWritten =>
@@ -349,6 +366,37 @@ async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string
     const { name } = await getWorkshop(row, siteId);
 
     return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
+}
+
+/** Until the device has it, the row stays: the next one would begin with an older text, and be taken for a conflict. */
+async function waitForReading(reading: Promise<unknown>): Promise<void> {
+    await ignoreRefusal(reading);
+}
+
+async function readAssessmentOnSite(
+    { assessmentid, workshopid }: WorkshopAssessmentRow,
+    siteId: string,
+): Promise<WorkshopAssessment & { form: WorkshopAssessmentForm }> {
+    const options = { ...getNetworkOptions(siteId), asWritten: true };
+    const [assessment, form] = await Promise.all([
+        AddonModWorkshop.getAssessment(workshopid, assessmentid, options),
+        AddonModWorkshop.getAssessmentForm(workshopid, assessmentid, options),
+    ]);
+
+    return { ...assessment, form };
+}
+
+async function readAssessmentEvaluation(
+    row: WorkshopAssessmentEvaluationRow,
+    siteId: string,
+): Promise<ReturnType<typeof getAssessmentEvaluation>> {
+    const options = { ...getNetworkOptions(siteId), asWritten: true };
+    const [workshop, assessment] = await Promise.all([
+        getWorkshop(row, siteId),
+        AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, options),
+    ]);
+
+    return getAssessmentEvaluation(assessment, workshop);
 }
 
 function readOwnSubmission(

@@ -1,12 +1,33 @@
+import { getContentKey } from '@core/classes/outbox/same-text';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { Md5 } from 'ts-md5';
 import type { WorkshopSubmissionEvaluationRow, WorkshopAssessmentEvaluationRow } from './database/workshop';
 import type { WorkshopAssessment, WorkshopRecord, WorkshopSubmission } from './types';
 
 // What somebody has seen of something before they changed it. When the site has another version by then, somebody else, or
 // the same person elsewhere, was faster. The device's clock has no say in it.
 
-export const getVersion = (record?: Pick<WorkshopAssessment | WorkshopSubmission, 'timemodified'>): string =>
+export const getVersion = (record?: Pick<WorkshopAssessment, 'timemodified'>): string =>
     String(record?.timemodified ?? 0);
+
+/** The device doesn't know the time of what it has just sent, but what it says. */
+export function getSubmissionVersion(submission?: WorkshopSubmission): string {
+    if (!submission) {
+        return getVersion();
+    }
+
+    const { attachmentfiles = [], content, title } = submission;
+    const files = attachmentfiles.map(({ filename, filesize }) => `${filename}/${filesize}`).sort();
+
+    return `${getVersion(submission)} ${Md5.hashStr(JSON.stringify([title, content].map(getContentKey).concat(files)))}`;
+}
+
+/** One of the two is enough: the site tells a text in one language or in all. */
+export function isSameVersion(one: string, other: string): boolean {
+    const [[time, text], [otherTime, otherText]] = [one, other].map(version => version.split(' '));
+
+    return time === otherTime || (!!text && text === otherText);
+}
 
 type SubmissionEvaluation = Pick<WorkshopSubmissionEvaluationRow, 'feedbacktext' | 'gradeover' | 'published'>;
 type AssessmentEvaluation = Pick<WorkshopAssessmentEvaluationRow, 'feedbacktext' | 'gradinggradeover' | 'weight'>;

@@ -1,5 +1,7 @@
 import { NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { ReadingStrategy } from '@core/classes/site/types';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -18,7 +20,7 @@ import { AddonModWorkshopEditSubmissionPage } from '../pages/edit/edit';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_TABLE } from './database/workshop';
 import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
 import type { WorkshopSubmission } from './types';
-import { getEvaluationVersion, getSubmissionEvaluation, getVersion } from './versions';
+import { getEvaluationVersion, getSubmissionEvaluation, getSubmissionVersion } from './versions';
 import { AddonModWorkshop } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
 import { AddonModWorkshopOffline } from './workshop-offline';
@@ -65,7 +67,7 @@ describe('Work in workshops that waits', () => {
             {
                 ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud & reeds', content },
                 submissionid: submissions[0]?.id ?? 0,
-                version: getVersion(submissions[0]),
+                version: getSubmissionVersion(submissions[0]),
             },
             files,
             siteId,
@@ -203,7 +205,7 @@ describe('Work in workshops that waits', () => {
         await sync();
         expect(sent).toEqual(['add']);
         await vi.waitFor(() => expect(instance.stored).toBeUndefined());
-        expect(instance['draft']!.version).toBe(getVersion(submissions[0]));
+        expect(instance['draft']!.version).toBe(getSubmissionVersion(submissions[0]));
 
         instance.ionViewWillEnter();
         await instance['save']();
@@ -249,13 +251,55 @@ describe('Work in workshops that waits', () => {
         expect(await getReasons()).toEqual([]);
     });
 
+    test('Who saves right before the connection ends goes on with that, and not against it', async () => {
+        const readOwn = (options?: ActivityWsOptions) =>
+            AddonModWorkshopHelper.getUserSubmission(WORKSHOP, { ...options, asWritten: true });
+        const cutOffAfter = async (name: string, act: () => Promise<boolean>): Promise<void> => {
+            let isCut = false;
+            network.answer = request => {
+                const response = isCut ? undefined : server.answer(request);
+                isCut ||= request.body['wsfunction'] === name;
+
+                return response;
+            };
+            expect(await act()).toBe(true);
+        };
+        const goOn = (submission: WorkshopSubmission, content: string): Promise<boolean> =>
+            saveSubmission(
+                {
+                    ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud & reeds', content },
+                    ...{ submissionid: submission.id, version: getSubmissionVersion(submission) },
+                },
+                [],
+                siteId,
+            );
+
+        expect(await readOwn({ readingStrategy: ReadingStrategy.ONLY_NETWORK })).toBeUndefined();
+        await cutOffAfter('mod_workshop_add_submission', () => write('Reeds'));
+        const added = await offline(() => readOwn());
+        expect(added).toMatchObject({ id: 5, content: 'Reeds' });
+        await offline(() => goOn(added!, 'Reeds, mud'));
+        network.answer = server.answer;
+        await sync();
+        expect(submissions).toMatchObject([{ content: 'Reeds, mud' }]);
+
+        await expect.poll(() => readOwn()).toMatchObject({ content: 'Reeds, mud' });
+        await cutOffAfter('mod_workshop_update_submission', () => write('Reeds, mud, wind'));
+        const changed = await offline(() => readOwn());
+        await offline(() => goOn(changed!, `${changed!.content}, rain`));
+        network.answer = server.answer;
+        await sync();
+        expect(submissions).toMatchObject([{ content: 'Reeds, mud, wind, rain' }]);
+        expect(await getReasons()).toEqual([]);
+    });
+
     test('With a deletion, the change that waits is no more, and comes back when the deletion is taken back', async () => {
         await write('Old');
         const remove = () =>
             deleteSubmission(
                 {
                     ...{ workshopid: WORKSHOP, courseid: COURSE, submissionid: 5 },
-                    version: getVersion(submissions[0]),
+                    version: getSubmissionVersion(submissions[0]),
                 },
                 siteId,
             );

@@ -272,6 +272,50 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
         );
     }
 
+    /**
+     * Notes what the site has just taken: when the connection ends now, people go on with that.
+     *
+     * @param changes Nothing for one that was deleted.
+     */
+    async keepSubmission(
+        workshopId: number,
+        submissionId: number,
+        changes: Partial<WorkshopSubmission> | undefined,
+        siteId: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const isIt = ({ id }: WorkshopSubmission): boolean => id === submissionId;
+
+        await Promise.all([
+            site.editWsCacheForKey<{ submissions: WorkshopSubmission[] }>(
+                this.getCacheKey('data', workshopId, 'submissions'),
+                answer => {
+                    const { submissions } = answer;
+
+                    if (!changes) {
+                        answer.submissions = submissions.filter(submission => !isIt(submission));
+                    } else if (submissions.some(isIt)) {
+                        submissions.filter(isIt).forEach(submission => Object.assign(submission, changes));
+                    } else {
+                        submissions.push({
+                            id: submissionId,
+                            workshopid: workshopId,
+                            authorid: site.getUserId(),
+                            timemodified: Math.floor(site.clock.now() / 1000),
+                            title: '',
+                            content: '',
+                            ...changes,
+                        });
+                    }
+                },
+            ),
+            site.editWsCacheForKey<{ submission: WorkshopSubmission }>(
+                this.getCacheKey('data', workshopId, 'submission'),
+                ({ submission }) => isIt(submission) && Object.assign(submission, changes),
+            ),
+        ]);
+    }
+
     logViewSubmission(submissionId: number, workshopId: number, siteId?: string): Promise<void> {
         return CoreCourseLogHelper.log(
             'mod_workshop_view_submission',

@@ -30,7 +30,7 @@ import type { DatabaseForm } from '../../classes/field-form';
 import { AddonModDataFieldComponent } from '../../components/field/field';
 import { getTagsNotice } from '../../components/search/search';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { describeContents, getContents, getForm, getFormValues } from '../../services/contents';
+import { describeEntry, getContents, getForm, getFormValues } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
 import { AddonModDataOffline, getFilesFolder } from '../../services/data-offline';
 import { AddonModDataSync, findLanguages } from '../../services/data-sync';
@@ -94,8 +94,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     /** What the form began with, to see whether it has changed. */
     private original = '';
 
-    /** The site's entry as the user knew it before the first change: its words, unless they have changed since, and its time. */
-    private known = { words: '', time: 0 };
+    /** The site's entry as the user knew it before the first change, where that is still known, and its time. */
+    private known: { entry?: string; time: number } = { time: 0 };
     private contents?: DatabaseEntry['contents'];
 
     /** Whether the form has texts in the user's language only: the site couldn't be asked for the others. */
@@ -182,6 +182,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 form,
                 groupId,
                 knownTime: this.known.time,
+                knownEntry: this.known.entry,
                 isFiltered: this.isFiltered,
             };
             const { isSent } = await sendForm(this.formElement, this.draft, this.siteId, () =>
@@ -213,15 +214,21 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async confirmReplacing(entryId: number): Promise<void> {
-        const { database, fields, known, siteId } = this;
-        const values = await getFormValues(this.form, fields, async () => 0);
+        const { database, fields, form, known, siteId } = this;
+        const values = await getFormValues(form, fields, async () => 0);
+        const own = getContents(fields, values, this.contents);
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
         let { time } = known;
         let isUnclear = false;
 
         await confirmReplacing({
-            known: known.words,
-            own: describeContents(fields, getContents(fields, values, this.contents)),
+            known: known.entry ?? '',
+            own: describeEntry(
+                fields,
+                Object.fromEntries(
+                    Object.entries(own).map(([id, content]) => [id, { ...content, files: form[Number(id)].files }]),
+                ),
+            ),
             readOnSite: async () => {
                 const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
 
@@ -230,7 +237,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                     this.isFiltered &&
                     !(await findLanguages({ dataid: database!.id, entryid: entryId }, values, siteId));
 
-                return time === known.time && !isUnclear ? known.words : describeContents(fields, entry.contents);
+                return time === known.time && !isUnclear ? known.entry : describeEntry(fields, entry.contents);
             },
         });
         known.time = time;
@@ -272,7 +279,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             await this.loader.restart();
         } else if (offlineEntryId) {
             this.stored = undefined;
-            this.known = { words: describeContents(fields, contents), time: 0 };
+            this.known = { entry: describeEntry(fields, contents), time: 0 };
 
             const { entry } = await AddonModData.getEntry(database.id, entryId, { siteId }, true);
             const onSite = getForm(fields, entry.contents);
@@ -360,7 +367,10 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.groupId = validate(typed.groupId ?? this.groupId);
             const time = typed.time ?? stored?.knowntime ?? entry?.timemodified ?? 0;
             const isNewest = !!entry && !stored && time === entry.timemodified;
-            this.known = { time, words: isNewest ? describeContents(fields, entry!.contents) : '' };
+            this.known = {
+                time,
+                entry: isNewest ? describeEntry(fields, entry!.contents) : (stored?.knownentry ?? undefined),
+            };
             this.isFiltered = typed.isFiltered ?? (stored ? stored.isfiltered !== 0 : !!isFiltered);
             this.template = this.fillTemplate(database);
         };

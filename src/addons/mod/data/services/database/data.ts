@@ -19,6 +19,7 @@ export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'timemodified', type: 'INTEGER' },
                 { name: 'knowntime', type: 'INTEGER' },
                 { name: 'isfiltered', type: 'INTEGER' },
+                { name: 'knownentry', type: 'TEXT' },
             ],
             primaryKeys: ['dataid', 'entryid', 'action'],
         },
@@ -52,4 +53,7 @@ export type DatabaseOfflineRow = {
      * Otherwise a language that isn't there was deleted on purpose. Older rows don't know.
      */
     isfiltered: number | null;
+
+    /** Of a change: the entry that it was made of, as HTML: the device knows no time of what it has just sent. */
+    knownentry: string | null;
 };

@@ -5,7 +5,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -245,16 +245,16 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async confirmReplacing(entry: GlossaryEntry): Promise<void> {
-        const { concept, definition } = this.data;
+        const describe = ({ attachments, concept, definition }: EntryForm): string =>
+            concept + definition + describeFiles(attachments);
 
         await confirmReplacing({
-            known: this.originalData.concept + this.originalData.definition,
-            own: concept + definition,
+            known: describe(this.originalData),
+            own: describe(this.data),
             readOnSite: async () => {
                 const { entry: onSite } = await AddonModGlossary.getEntryToEdit(entry.id, this.siteId);
-                const data = readEntry(onSite);
 
-                return data.concept + data.definition;
+                return describe(readEntry(onSite));
             },
         });
     }

@@ -185,8 +185,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
                         feedback: onSite.feedbackauthor,
                     },
                     version: getVersion(onSite),
+                    files: onSite.feedbackattachmentfiles,
                 };
             },
+            { known: this.originalFiles, own: this.files },
         );
 
         await CoreDomUtils.whileLoading(async () => {

@@ -30,7 +30,7 @@ import type { WorkshopSubmissionRow } from '../../services/database/workshop';
 import { saveSubmission } from '../../services/hand-over';
 import { getSubmissionBlockId } from '../../services/outboxes';
 import type { WorkshopRecord, WorkshopSubmission } from '../../services/types';
-import { getVersion } from '../../services/versions';
+import { getSubmissionVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
 import { AddonModWorkshopHelper, getTitle } from '../../services/workshop-helper';
 import { AddonModWorkshopOffline } from '../../services/workshop-offline';
@@ -176,8 +176,15 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
                     asWritten: true,
                 });
 
-                return onSite && { values: toForm(onSite), version: getVersion(onSite) };
+                return (
+                    onSite && {
+                        values: toForm(onSite),
+                        version: getSubmissionVersion(onSite),
+                        files: onSite.attachmentfiles,
+                    }
+                );
             },
+            { known: this.originalFiles, own: attachments },
         );
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
@@ -259,7 +266,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             ? await AddonModWorkshopOffline.getSubmissionFiles(stored)
             : (submission?.attachmentfiles ?? []);
         const form = stored ? { title: stored.title, content: stored.content } : toForm(submission);
-        const isFilled = await this.draft.load(form, stored?.version ?? getVersion(submission));
+        const isFilled = await this.draft.load(form, stored?.version ?? getSubmissionVersion(submission));
 
         return () => {
             this.stored = stored;

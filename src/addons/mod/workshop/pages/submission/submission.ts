@@ -41,7 +41,7 @@ import type {
     WorkshopAssessment,
     WorkshopRecord,
 } from '../../services/types';
-import { getVersion } from '../../services/versions';
+import { getSubmissionVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
 import { AddonModWorkshopHelper } from '../../services/workshop-helper';
 import { AddonModWorkshopOffline } from '../../services/workshop-offline';
@@ -259,7 +259,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         if (sent) {
             const { id: submissionid } = sent;
             await deleteSubmission(
-                { workshopid: workshopId, courseid: courseId, submissionid, version: getVersion(sent) },
+                { workshopid: workshopId, courseid: courseId, submissionid, version: getSubmissionVersion(sent) },
                 siteId,
             );
         }
@@ -301,7 +301,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             this.workshop = workshop;
             this.rows = rows.filter(({ action }) => (action === 'delete') === submission?.deleted);
             this.grader = grader;
-            this.siteVersion = getVersion(onSite);
+            this.siteVersion = getSubmissionVersion(onSite);
             this.canEdit = isOwn && (onSite ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
             // Whoever is writing when the phase ends keeps the form.
             this.canAssess = phase === PHASE_ASSESSMENT || !!this.assessmentForm?.hasDataChanged();
