@@ -26,8 +26,10 @@ export async function cleanPasted(html: string): Promise<Pasted> {
 
     if (!html.includes(OWN)) {
         readLists(content);
+        const levels = readLevels(content);
         content.querySelectorAll('style, script').forEach(element => element.remove());
         content.querySelectorAll('*').forEach(clearLooks);
+        nestLists(content, levels);
     }
 
     return { content, ...(await takePictures(content)) };
@@ -65,15 +67,43 @@ function readLists(content: DocumentFragment): void {
         marker?.remove();
 
         const item = document.createElement('li');
+        item.setAttribute('style', paragraph.getAttribute('style')!);
         item.append(...paragraph.childNodes);
-        const previous = paragraph.previousElementSibling;
-        if (previous?.localName === tag) {
-            previous.append(item);
-            paragraph.remove();
-        } else {
+        const list = document.createElement(tag);
+        list.append(item);
+        paragraph.replaceWith(list);
+    }
+}
+
+/** The levels of items, where these tell them: some programs write all on the first one, or each in a list of its own. */
+function readLevels(content: DocumentFragment): Map<Element, number> {
+    const items = [...content.querySelectorAll('ul > li, ol > li')].map(item => {
+        const [, level] = /mso-list:[^;]*level(\d)/i.exec(item.getAttribute('style') ?? '') ?? [];
+
+        return [item, Number(level ?? /^\d$/.exec(item.ariaLevel ?? '')?.[0])] as const;
+    });
+
+    return new Map(items.filter(([, level]) => level));
+}
+
+function nestLists(content: DocumentFragment, levels: ReadonlyMap<Element, number>): void {
+    const first = Math.min(...levels.values());
+    for (const [item, level] of levels) {
+        const place = `${':is(ul, ol) '.repeat(level - first + 1)}li`;
+        const tag = item.parentElement!.localName;
+        while (!item.matches(place)) {
             const list = document.createElement(tag);
+            item.replaceWith(list);
             list.append(item);
-            paragraph.replaceWith(list);
+        }
+    }
+
+    for (const list of content.querySelectorAll('ul, ol')) {
+        const previous = list.previousElementSibling;
+        const isSame = previous?.localName === list.localName || list.firstElementChild?.matches('ul, ol');
+        if (isSame && previous?.matches('ul, ol') && levels.has(list.querySelector('li')!)) {
+            previous.append(...list.childNodes);
+            list.remove();
         }
     }
 }
