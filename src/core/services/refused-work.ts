@@ -96,19 +96,25 @@ export class CoreRefusedWorkProvider {
         this.isTelling = true;
         try {
             const news = (await this.getAll(siteId)).filter(({ istold }) => !istold);
-            if (news.length) {
-                await showNews(news, siteId);
-                // Only when it is on the screen: the app may be closed at any moment.
-                const db = await CoreSites.getSiteDb(siteId);
-                await allPromises(
-                    news
-                        .flatMap(({ rows }) => rows)
-                        .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
-                );
+            if (!news.length) {
+                return;
             }
+
+            const alert = await showNews(news, siteId);
+            // Only when it is on the screen: the app may be closed at any moment.
+            const db = await CoreSites.getSiteDb(siteId);
+            await allPromises(
+                news
+                    .flatMap(({ rows }) => rows)
+                    .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
+            );
+            // Of alerts above each other only one can be read.
+            await alert.onDidDismiss();
         } finally {
             this.isTelling = false;
         }
+
+        await this.tell(CoreSites.getCurrentSiteId());
     }
 
     /** Opens the page where the user finds it again, and without one the page with all refused work. */
@@ -157,10 +163,10 @@ export function isOpen({ page }: RefusedWork): boolean {
     return !!page && CoreNavigator.getCurrentPath().endsWith(page.split('?')[0]);
 }
 
-async function showNews(news: RefusedWork[], siteId: string): Promise<void> {
+function showNews(news: RefusedWork[], siteId: string): Promise<HTMLIonAlertElement> {
     const [work] = news;
 
-    await CoreDomUtils.showAlertWithOptions({
+    return CoreDomUtils.showAlertWithOptions({
         header: Translate.instant('core.workrefused'),
         message:
             news.length > 1

@@ -91,6 +91,7 @@ describe('work that waits to be sent', () => {
     let db: SQLiteDB;
     let siteId: string;
     let events: object[];
+    let showNews: MockInstance<typeof CoreDomUtils.showAlertWithOptions>;
 
     const store = async <Row extends object>({ table }: Outbox<Row>, row: Row): Promise<Row> => {
         await db.insertRecord(table, { ...row });
@@ -116,6 +117,9 @@ describe('work that waits to be sent', () => {
 
     beforeEach(async () => {
         vi.restoreAllMocks();
+        showNews = vi
+            .spyOn(CoreDomUtils.instance, 'showAlertWithOptions')
+            .mockResolvedValue({ onDidDismiss: async () => undefined } as never);
         // Nobody waits long for a site that was silent a moment ago.
         const account = await CoreSites.getSite(siteId);
         await vi.waitFor(async () => expect(await account.isThere(1_000)).toBe(true));
@@ -601,11 +605,8 @@ describe('work that waits to be sent', () => {
     });
 
     describe('refused', () => {
-        let showNews: MockInstance<typeof CoreDomUtils.showAlertWithOptions>;
-
         beforeEach(() => {
             sendPost = async ({ content }) => refuse(`No ${content}`);
-            showNews = vi.spyOn(CoreDomUtils.instance, 'showAlertWithOptions').mockResolvedValue(undefined as never);
         });
 
         const getRefused = async (): Promise<Partial<RefusedWork>[]> =>
@@ -656,6 +657,26 @@ describe('work that waits to be sent', () => {
             await CoreRefusedWork.tell(siteId);
             expect(showNews).toHaveBeenCalledOnce();
             expect(await getRefused()).toMatchObject([{ text: 'slow' }]);
+        });
+
+        test('what is refused while an alert tells of something else is told after it, and as one', async () => {
+            let closeAlert = (): void => undefined;
+            const closed = new Promise<void>(resolve => (closeAlert = resolve));
+            showNews.mockResolvedValueOnce({ onDidDismiss: () => closed } as never);
+            for (const topic of [5, 6, 7]) {
+                await write('jokes', topic, topic);
+                await sync.syncItem(topic);
+                await vi.waitFor(() => expect(showNews).toHaveBeenCalled());
+            }
+            await CoreRefusedWork.tell(siteId);
+            expect(showNews).toHaveBeenCalledOnce();
+
+            closeAlert();
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalledTimes(2));
+            expect(showNews.mock.calls.map(([options]) => options?.message)).toEqual([
+                expect.stringContaining('Topic 5'),
+                expect.stringContaining('refused 2 things'),
+            ]);
         });
 
         test('the person sends it again, also after the next start, and the other one goes when it is deleted', async () => {
