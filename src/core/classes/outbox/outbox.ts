@@ -79,6 +79,9 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     /**
      * Sends one row, in as many calls as it takes; those that have worked are done again when a later one fails. What it
      * resolves with is added to the item's result. Rejects with the site's error, or with a `CoreOutdatedWorkError`.
+     *
+     * What the site has taken goes into its stored answers (`editWsCacheForKey`), or is read again before this resolves: when
+     * the connection ends in that moment, people go on with it.
      */
     send(row: Row, siteId: string): Promise<Partial<Result> | void>;
 
