@@ -1,5 +1,11 @@
 import { CoreConstants } from '@core/constants';
-import { CoreFolderFrames, type FramedPage, type FrameRecord, type StoredValue } from '@core/native/folder-frames';
+import {
+    CoreFolderFrames,
+    type FramedPage,
+    type FrameRecord,
+    type OpenFrame,
+    type StoredValue,
+} from '@core/native/folder-frames';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreFramedPages } from '@core/services/framed-pages';
@@ -8,7 +14,11 @@ import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../testing/unit/account';
 import { openFiles } from '../../testing/unit/files';
 
-const showPage = vi.fn<CoreFolderFrames['show']>();
+const showPage = vi.fn<CoreFolderFrames['show']>(() => ({
+    loaded: Promise.resolve(),
+    post: () => undefined,
+    close: () => Promise.resolve(),
+}));
 const emptyStorage = vi.fn(async (): Promise<void> => void (frames.lastStorage = ''));
 let keep: (record: FrameRecord) => Promise<void>;
 const frames = {
@@ -28,15 +38,15 @@ beforeAll(async () => {
 });
 
 /** @param folder With all that the page can use. */
-const open = async (path: string, folder = path): Promise<FramedPage> => {
+const open = async (path: string, folder = path): Promise<FramedPage & Pick<OpenFrame, 'close'>> => {
     await CoreFile.writeFile(`${root}/${path}/index.html`, 'Hello');
     const base = `${CoreFile.getBasePathInstant()}/${root}`;
-    CoreFramedPages.show(document.createElement('iframe'), {
+    const shown = CoreFramedPages.show(document.createElement('iframe'), {
         url: `${base}/${path}/index.html`,
         folder: `${base}/${folder}`,
     });
 
-    return showPage.mock.lastCall![1];
+    return { ...showPage.mock.lastCall![1], close: () => shown.close() };
 };
 const save = ({ owner = '' }: FramedPage, ...values: StoredValue[]): Promise<unknown> =>
     Promise.all(values.map((value, index) => keep({ id: String(index), owner, value })));
@@ -61,6 +71,11 @@ it('keeps what a package stores for it alone, until it is removed from the devic
     await vi.waitFor(() => expect(emptyStorage).toHaveBeenCalledOnce());
     expect(await first.readValues!()).toEqual([]);
     expect(await second.readValues!()).toEqual([['local', 'page', '9']]);
+
+    // Its page was still open, and saves when it is left.
+    await save(first, ['local', 'page', '3'], ['session', 's', 'y']);
+    await first.close();
+    expect(await first.readValues!()).toEqual([]);
 });
 
 it('keeps contents apart that share a folder with their libraries', async () => {

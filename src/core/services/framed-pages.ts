@@ -69,11 +69,17 @@ export class CoreFramedPagesProvider {
     /** Changes that are about to be written, by account. */
     private readonly waiting = new Map<string, { changes: Change[]; isWritten: Promise<void> }>();
 
+    /** How often packages were removed from the device. */
+    private removals = 0;
+
     initialize(): void {
         FolderFrames.setKeeper(record => this.keepRecord(record));
         CoreEvents.on(CoreEvents.LOGOUT, ({ siteId }) => this.sessions.delete(siteId ?? ''));
-        const forget = (siteId?: string): unknown =>
-            siteId && this.forgetRemovedPackages(siteId).catch(() => undefined);
+        const forget = (siteId?: string): unknown => {
+            this.removals++;
+
+            return siteId && this.forgetRemovedPackages(siteId).catch(() => undefined);
+        };
         CoreEvents.on(
             CoreEvents.PACKAGE_STATUS_CHANGED,
             ({ status, siteId }) => status === CoreConstants.NOT_DOWNLOADED && forget(siteId),
@@ -98,8 +104,9 @@ export class CoreFramedPagesProvider {
     ): OpenFrame {
         const [, siteId, folder] = /\/sites\/([^/]+)\/(.+)$/.exec(decodeURIComponent(findOwnFolder(page))) ?? [];
         const owner: Owner = { siteId, folder, program: program?.name, about: program?.about };
+        const { removals } = this;
 
-        return FolderFrames.show(frame, {
+        const opened = FolderFrames.show(frame, {
             ...page,
             program,
             texts: {
@@ -112,6 +119,18 @@ export class CoreFramedPagesProvider {
                 readValues: () => this.readValues(siteId, folder),
             }),
         });
+
+        return {
+            loaded: opened.loaded,
+            post: message => opened.post(message),
+            close: async () => {
+                await opened.close();
+                if (removals !== this.removals) {
+                    // Pages that were removed while they were open have saved once more.
+                    await ignoreErrors(this.forgetRemovedPackages(siteId));
+                }
+            },
+        };
     }
 
     private async readValues(siteId: string, folder: string): Promise<StoredValue[]> {
