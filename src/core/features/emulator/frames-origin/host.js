@@ -179,7 +179,7 @@ async function clearStorage() {
     Object.keys(localStorage)
         .filter(key => !key.startsWith('unsaved/'))
         .forEach(key => localStorage.removeItem(key));
-    document.cookie.split('; ').forEach(cookie => (document.cookie = `${cookie.split('=')[0]}=; max-age=0; path=/`));
+    await clearCookies();
 
     const folder = await navigator.storage.getDirectory?.().catch(() => undefined);
     const databases = (await indexedDB.databases?.()) ?? [];
@@ -194,6 +194,27 @@ async function clearStorage() {
         ...(await caches.keys()).map(name => caches.delete(name)),
         ...(folder ? [emptyFolder(folder)] : []),
     ]);
+}
+
+/** Browsers show a cookie only to pages below its path, such as those of courses. */
+async function clearCookies() {
+    const page = document.createElement('iframe');
+    page.hidden = true;
+    page.src = '/files/';
+    const isLoaded = new Promise(resolve => (page.onload = resolve));
+    document.body.append(page);
+    await isLoaded;
+
+    const cookies = page.contentDocument?.cookie.split('; ').filter(Boolean) ?? [];
+    page.remove();
+    for (const cookie of cookies) {
+        // Without an equals sign it has no name.
+        const name = cookie.includes('=') ? cookie.split('=')[0] : '';
+        for (const path of ['/', '/files', '/files/']) {
+            document.cookie = `${name}=x; max-age=0; path=${path}`;
+            document.cookie = `${name}=x; max-age=0; path=${path}; secure; partitioned`;
+        }
+    }
 }
 
 /** @param {FileSystemDirectoryHandle} folder */

@@ -28,6 +28,7 @@ const HOST_SCRIPT = [
     provideWindows,
     keepJournal,
     clearStorage,
+    clearCookies,
     emptyFolder,
     provideStorage,
     createStorage,

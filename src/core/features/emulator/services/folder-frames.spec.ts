@@ -252,9 +252,13 @@ describe('storage', () => {
 
     it('is empty for the next package, also where pages go around it', async () => {
         const store = `(async () => {
-            const { localStorage } = document.body.appendChild(document.createElement('iframe')).contentWindow;
-            const found = [localStorage.secret, (await caches.keys()).length, (await indexedDB.databases()).length];
+            const { localStorage, document: other } = document.body.appendChild(document.createElement('iframe')).contentWindow;
+            const found = [
+                localStorage.secret, (await caches.keys()).length, (await indexedDB.databases()).length,
+                other.cookie.match(/\\w+=secret/g)?.length,
+            ];
             localStorage.secret = 'a';
+            ['/', '/files', '/files/; secure; partitioned'].forEach((path, i) => (other.cookie = i + '=secret; path=' + path));
             await caches.open('a');
             await new Promise(done => (indexedDB.open('a').onsuccess = ({ target }) => done(target.result.close())));
             return found;
@@ -264,10 +268,10 @@ describe('storage', () => {
         await evaluate(store);
         await shown.close();
         await show();
-        expect(await evaluate(store)).toEqual(['a', 1, 1]);
+        expect(await evaluate(store)).toEqual(['a', 1, 1, 3]);
         await shown.close();
         await show({ folder: `${folder}/inner`, url: `${folder}/inner/page.html` });
-        expect(await evaluate(store)).toEqual([undefined, 0, 0]);
+        expect(await evaluate(store)).toEqual([undefined, 0, 0, undefined]);
     });
 
     it('keeps nothing of a package that was removed, and hears nothing more of it', async () => {
