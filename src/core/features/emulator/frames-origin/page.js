@@ -31,9 +31,15 @@ function treatPage() {
     const { open } = window;
     treatWindow(window);
 
+    // Some packages add methods to the `Storage` of their window, which is another than the host's.
+    const adopt = (/** @type {Storage} */ storage) =>
+        new Proxy(storage, {
+            get: (values, name) => Reflect.get(values, name) ?? Reflect.get(Storage.prototype, name),
+            getPrototypeOf: () => Storage.prototype,
+        });
     Object.defineProperties(window, {
-        localStorage: { value: pageStorage.local, configurable: true, enumerable: true },
-        sessionStorage: { value: pageStorage.session, configurable: true, enumerable: true },
+        localStorage: { value: adopt(pageStorage.local), configurable: true, enumerable: true },
+        sessionStorage: { value: adopt(pageStorage.session), configurable: true, enumerable: true },
     });
     Object.defineProperty(Document.prototype, 'cookie', {
         ...pageStorage.cookies,

@@ -230,6 +230,11 @@ describe('storage', () => {
                 Object.keys(localStorage), 'page' in localStorage, localStorage.getItem('none'), localStorage.none,
                 sessionStorage.a, document.cookie, frames[0].localStorage.page]`),
         ).toEqual(['3', '3', 1, ['page'], true, null, undefined, 'b', 'name=Ana', '3']);
+        // Many packages bring methods of their own.
+        expect(
+            await evaluate(`Storage.prototype.getNumber = function (name) { return Number(this.getItem(name)) };
+                localStorage.getNumber('page')`),
+        ).toBe(3);
 
         await evaluate(`localStorage.page = 4; localStorage.setItem('key', 'x'); localStorage.removeItem('page');
             sessionStorage.clear(); document.cookie = 'name=Bea; path=/'; document.cookie = 'b=c; max-age=0'`);
