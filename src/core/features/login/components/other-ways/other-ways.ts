@@ -23,7 +23,7 @@ import { CoreLoginMethodsComponent } from '../login-methods/login-methods';
                 @for (provider of identityProviders; track provider.url) {
                     <ion-button expand="block" fill="outline" [core-action]="() => chooseProvider.emit(provider)">
                         @if (provider.iconurl) {
-                            <img [src]="provider.iconurl" alt="" />
+                            <img #icon [src]="provider.iconurl" alt="" (error)="icon.hidden = true" />
                         }
                         {{ provider.name }}
                     </ion-button>

@@ -136,6 +136,20 @@ describe('The page to sign in again', () => {
         site.setOAuthId(undefined);
     });
 
+    it('shows no icon of another way to sign in that can’t be loaded', async () => {
+        server.publicConfig = {
+            identityproviders: [
+                { name: 'School', url: `${server.url}/auth/oauth2/login.php?id=1`, iconurl: 'data:image/png,gone' },
+            ],
+        };
+        await open();
+
+        await vi.waitFor(() => {
+            const icon = (ref.location.nativeElement as HTMLElement).querySelector('core-login-other-ways img');
+            expect(icon).toHaveProperty('hidden', true);
+        });
+    });
+
     it('shows the site in place of the user where the app knows its sites', async () => {
         expect((await open()).showUserAvatar).toBe(true);
         ref.destroy();
