@@ -43,11 +43,17 @@ test('A site that is down is taken for an empty one nowhere, and can be asked ag
 test('What is secondary locks nobody out', async ({ app, site }) => {
     const { page } = app;
     const find = (text: string) => page.getByText(text).filter({ visible: true }).first();
+    const answer = new CorePromisedValue<void>();
     await app.openAs('student');
+
+    // The newest grades don't wait for those of other courses.
+    site.faults.set('gradereport_overview_get_course_grades', { until: answer });
+    await app.visit('/main/home/grades/2', () => expect.soft(find('Newest grades')).toBeVisible());
+    site.faults.clear();
 
     for (const [screen, missing, seen] of [
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
-        ['grades/2', 'gradereport_user_get_grade_items', 'Bird list, first visit'],
+        ['grades/3', 'gradereport_user_get_grade_items', 'Course total'],
         ['messages/group-conversations', 'core_message_get_received_contact_requests_count', 'Kwame Mensah'],
         ['messages/group-conversations', 'core_message_get_conversation_counts', 'Kwame Mensah'],
         ['private/root', 'core_user_get_private_files_info', 'Reading plan.txt'],
@@ -67,14 +73,15 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
     }
 
     // What takes the site long holds up nothing else. After half a minute the app gives it up.
-    const answer = new CorePromisedValue<void>();
     for (const slow of [
         'core_calendar_get_allowed_event_types',
         'core_course_get_categories',
         'core_course_view_course',
         'core_user_get_user_preferences',
+        'core_user_get_users_by_field',
         'gradereport_user_get_access_information',
         'gradereport_user_get_grade_items',
+        'mod_assign_get_submissions',
         'tool_lp_data_for_course_competencies_page',
     ]) {
         site.faults.set(slow, { until: answer });
@@ -82,7 +89,8 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
     for (const [screen, seen] of [
         ['course/3', 'This week'],
         ['calendar/index', 'Events: 1'],
-        ['grades/3', 'Course total'],
+        ['grades/7', 'Course total'],
+        ['mod_assign/7/1021', 'Begin your submission'],
     ]) {
         await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible({ timeout: 20_000 }));
     }

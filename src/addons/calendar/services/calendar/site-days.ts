@@ -4,6 +4,7 @@ import { CoreSites } from '@core/services/sites';
 import { SERVER_TIMEZONE } from '@core/site-protocol/user';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import type { CalendarEventData } from '../types';
 
 // The site sorts events by the days of the place that the user has named there. They may begin earlier or later than the
@@ -45,13 +46,13 @@ export async function forgetTimezone(siteId?: string): Promise<void> {
 
 async function getTimezone(siteId?: string): Promise<string | undefined> {
     const site = await CoreSites.getSite(siteId);
-    const timezone = timezones.get(site.getId()) ?? (await readTimezone(site));
+    const timezone = timezones.get(site.getId()) ?? (await waitBriefly(readTimezone(site), site));
 
     return timezone === SERVER_TIMEZONE ? site.getStoredConfig('timezone') : timezone;
 }
 
 async function readTimezone(site: CoreSite): Promise<string> {
-    const user = await ignoreErrors(CoreUser.getProfile(site.getUserId(), undefined, false, site.getId()));
+    const user = await ignoreErrors(CoreUser.getUserFromWS(site.getUserId(), undefined, site.getId(), true));
 
     if (user?.timezone) {
         timezones.set(site.getId(), user.timezone);

@@ -139,10 +139,11 @@ export class CoreGradesProvider {
 
     /** Tells the site that somebody's grades in a course were seen. */
     async logCourseGradesView(courseId: number, userId = CoreSites.getCurrentSiteUserId()): Promise<void> {
-        await CoreSites.getCurrentSite()?.write('gradereport_user_view_grade_report', {
-            courseid: courseId,
-            userid: userId,
-        });
+        await CoreSites.getCurrentSite()?.write(
+            'gradereport_user_view_grade_report',
+            { courseid: courseId, userid: userId },
+            { isSecondary: true },
+        );
     }
 
     /** Tells the site that the user has seen the totals of all courses. */

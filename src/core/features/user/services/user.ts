@@ -81,9 +81,18 @@ export class CoreUserProvider {
         }
     }
 
-    async getUserFromWS(userId: number, courseId?: number, siteId?: string): Promise<UserProfileRecord> {
+    async getUserFromWS(
+        userId: number,
+        courseId?: number,
+        siteId?: string,
+        isSecondary = false,
+    ): Promise<UserProfileRecord> {
         const site = await CoreSites.getSite(siteId);
-        const preSets = { cacheKey: this.getUserCacheKey(userId), updateFrequency: CoreSite.FREQUENCY_RARELY };
+        const preSets = {
+            cacheKey: this.getUserCacheKey(userId),
+            updateFrequency: CoreSite.FREQUENCY_RARELY,
+            isSecondary,
+        };
 
         const [user] =
             courseId && courseId !== site.getSiteHomeId()

@@ -14,6 +14,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModAssignListFilterName } from '../../classes/submissions-source';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignSync, type AddonModAssignSyncResult } from '../../services/assign-sync';
@@ -218,12 +219,17 @@ export class AddonModAssignIndexComponent
     }
 
     private async readWhetherAllAreVisible(assignId: number, cmId: number): Promise<boolean> {
-        try {
-            return (await AddonModAssign.getSubmissions(assignId, { cmId })).canviewsubmissions;
-        } catch {
-            // Only graders get a summary.
-            return !!(await AddonModAssign.getSubmissionStatus(assignId, { cmId })).gradingsummary;
+        const { groupId } = this.loader.choice;
+        const status = await ignoreErrors(AddonModAssign.getSubmissionStatus(assignId, { groupId, cmId }));
+        // Only graders get a summary. Learners don't wait for the list of submissions, which can take the site long.
+        if (status && !status.gradingsummary) {
+            return false;
         }
+
+        const reading = AddonModAssign.getSubmissions(assignId, { cmId });
+        const submissions = await (status ? ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite())) : reading);
+
+        return submissions?.canviewsubmissions ?? true;
     }
 
     /** A site can keep people from seeing what they have handed in. */

@@ -142,8 +142,9 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         }
 
         this.withinSplitView = !!this.element.parentElement?.closest('core-split-view');
-        await this.startSwiping();
+        await this.swipeManager?.start();
         await this.loader.begin();
+        this.findNeighbours();
         await this.showWantedRow();
     }
 
@@ -235,10 +236,9 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         return undefined;
     }
 
-    private async startSwiping(): Promise<void> {
-        await this.swipeManager?.start();
+    /** Who comes by a link gets on to them as well. The grades don't wait for them. */
+    private findNeighbours(): void {
         if (this.swipeManager?.loaded === false) {
-            // Who comes by a link gets on to the neighbours as well.
             void ignoreErrors(this.swipeManager.load());
         }
     }
@@ -249,8 +249,9 @@ export class CoreGradesCoursePage implements AfterViewInit, OnDestroy, OnInit {
         this.swipeManager?.destroy();
         this.swipeManager = this.createSwipeManager();
 
-        await this.startSwiping();
+        await this.swipeManager?.start();
         await this.loader.restart();
+        this.findNeighbours();
         await this.showWantedRow();
     }
 
