@@ -1,4 +1,5 @@
 import { NgZone } from '@angular/core';
+import { provideRouter } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
@@ -17,10 +18,12 @@ import {
     LESSON_RESULTS,
     TYPE_QUESTION,
 } from '@core/site-protocol/lesson';
+import { Router } from '@core/singletons/angular';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { render } from '../../../../testing/unit/render';
 import { AddonModLessonIndexComponent } from '../components/index/index';
+import { AddonModLessonPlayerPage } from '../pages/player/player';
 import { SITE_SCHEMA } from '../services/database/offline';
 import { AddonModLesson } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
@@ -96,6 +99,7 @@ class River {
 describe('Somebody who plays a lesson', () => {
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
+        provideRouter([{ path: '**', children: [] }]),
     ]);
     let river: River;
     let siteId: string;
@@ -154,6 +158,7 @@ describe('Somebody who plays a lesson', () => {
             mod_lesson_get_pages: () => ({ pages: river.pages }),
             mod_lesson_get_page_data: ({ pageid }: Record<string, string>) => ({
                 ...river.pages.find(({ page }) => page.id === Number(pageid)),
+                pagecontent: '<form><div class="fcontainer"><textarea name="answer[text]"></textarea></div></form>',
                 messages: [],
             }),
             mod_lesson_get_pages_possible_jumps: () => ({
@@ -353,6 +358,23 @@ describe('Somebody who plays a lesson', () => {
         await answer(again, ESSAY, again.getDraft(ESSAY)!);
         expect(river.log).toEqual([ESSAY]);
         expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
+    });
+
+    test('leaves the page when the lesson has closed before the time was up: what stood there is kept once', async () => {
+        (await begin(ESSAY)).close();
+        await Router.navigateByUrl('/player?courseId=7&cmId=50');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModLessonPlayerPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(page.location.nativeElement.querySelector('[contenteditable]')).not.toBeNull());
+        instance['questionForm'].setValue(WORDS as object);
+        river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        const openPage = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+
+        expect(await instance.end()).toBe(true);
+        expect(openPage).toHaveBeenCalledWith('mod_lesson/7/50');
+        page.destroy();
+        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ text: expect.stringContaining('wonderful') }]);
+        expect(await AddonModLessonOffline.getPlace(LESSON, siteId)).toBeUndefined();
     });
 
     test('keeps an attempt that was made without a connection while another device has finished it', async () => {

@@ -298,10 +298,15 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
 
             return true;
         } catch (error) {
+            const isClosed = isRefusedBySite(error);
+            if (isClosed) {
+                // The lesson's own page has what stood here.
+                this.autoSave.leavePage();
+                await this.goBack();
+            }
             void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_lesson.errorfinishing', true);
 
-            // A lesson that has closed meanwhile would say so again and again.
-            return isRefusedBySite(error);
+            return isClosed;
         }
     }
 
