@@ -22,6 +22,7 @@ export class FormDraft<Values extends object> {
     values!: Values;
 
     private beginning?: Beginning<Values>;
+    private isShown = true;
     private last = '';
     private readonly release: () => void;
     private readonly draft: TextDraft;
@@ -29,11 +30,14 @@ export class FormDraft<Values extends object> {
 
     /**
      * @param blockId Under which the outbox knows the thing.
-     * @param isBusy Whether somebody is changing the form, such as its files, which it keeps itself.
+     * @param hasOtherFiles Whether somebody has changed the form's files, which it keeps itself. Those that wait to be sent are
+     * gone afterwards, and the form may hold some of them among its own.
      */
-    constructor(cmId: number, blockId: string, isBusy = () => this.hasChanged()) {
+    constructor(cmId: number, blockId: string, hasOtherFiles = () => false) {
+        const isBusy = (): boolean => !this.beginning || hasOtherFiles() || (this.isShown && this.hasChanged());
+
         this.draft = new TextDraft(['module', cmId, blockId, undefined], this.siteId);
-        this.release = CoreSync.hold(WORKSHOP_COMPONENT, blockId, this.siteId, () => !this.beginning || isBusy());
+        this.release = CoreSync.hold(WORKSHOP_COMPONENT, blockId, this.siteId, isBusy);
     }
 
     get version(): string {
@@ -42,6 +46,14 @@ export class FormDraft<Values extends object> {
 
     get original(): Values {
         return this.beginning!.values;
+    }
+
+    /** Whoever goes to another tab of the menu counts on it that what they have saved is handed in. */
+    setShown(isShown: boolean): void {
+        this.isShown = isShown;
+        if (!isShown) {
+            CoreSync.released.next();
+        }
     }
 
     /** Fills the form, unless somebody has changed it. Resolves with whether it did. */

@@ -17,6 +17,7 @@ import { render } from '../../../../testing/unit/render';
 import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModWorkshopEditSubmissionPage } from '../pages/edit/edit';
+import { AddonModWorkshopSubmissionPage } from '../pages/submission/submission';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_TABLE } from './database/workshop';
 import { deleteSubmission, evaluateSubmission, saveAssessment, saveSubmission } from './hand-over';
 import type { WorkshopSubmission } from './types';
@@ -46,6 +47,7 @@ describe('Work in workshops that waits', () => {
     let submissions: WorkshopSubmission[];
     let phase: AddonModWorkshopPhase;
     let answers: { name: string; value: string }[];
+    let feedback: string;
     let siteId: string;
 
     const find = (id: string): WorkshopSubmission => submissions.find(submission => String(submission.id) === id)!;
@@ -104,7 +106,12 @@ describe('Work in workshops that waits', () => {
 
         Object.assign(server.functions, {
             mod_workshop_get_workshops_by_courses: () => ({
-                workshops: [{ id: WORKSHOP, coursemodule: 90, course: COURSE, name: 'Poems', gradinggrade: 20, phase }],
+                workshops: [
+                    {
+                        ...{ id: WORKSHOP, coursemodule: 90, course: COURSE, name: 'Poems', gradinggrade: 20, phase },
+                        strategy: 'comments',
+                    },
+                ],
             }),
             mod_workshop_get_submissions: () => ({ submissions }),
             mod_workshop_get_submission: ({ submissionid }: Form) => ({ submission: find(submissionid) }),
@@ -134,11 +141,14 @@ describe('Work in workshops that waits', () => {
 
                 return { status: true };
             },
+            mod_workshop_get_workshop_access_information: () => ({ canviewallsubmissions: false }),
+            mod_workshop_get_reviewer_assessments: () => ({ assessments: [{ id: 3, submissionid: 9 }] }),
             mod_workshop_get_assessment: () => ({
-                assessment: { id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: '' },
+                assessment: { id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: feedback },
             }),
             mod_workshop_get_assessment_form_definition: () => ({
-                ...{ fields: [], options: [], current: answers, dimenssionscount: 1 },
+                ...{ fields: [{ name: 'dimensionid__idx_0', value: '1' }], options: [] },
+                ...{ current: answers, dimenssionscount: 1 },
             }),
             mod_workshop_update_assessment: (form: Form) => {
                 if (phase !== AddonModWorkshopPhase.PHASE_ASSESSMENT) {
@@ -146,6 +156,7 @@ describe('Work in workshops that waits', () => {
                 }
                 sent.push(form['data[0][value]']);
                 answers = [{ name: 'peercomment__idx_0', value: form['data[0][value]'] }];
+                feedback = '<p>Good</p>';
 
                 return { status: true };
             },
@@ -166,7 +177,7 @@ describe('Work in workshops that waits', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads.files, submissions, answers] = [[], [], [], []];
+        [sent, uploads.files, submissions, answers, feedback] = [[], [], [], [], ''];
         [phase, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, server.answer];
     });
 
@@ -211,6 +222,26 @@ describe('Work in workshops that waits', () => {
         await instance['save']();
         expect(sent).toEqual(['add', 'update']);
         expect(submissions).toMatchObject([{ content: expect.stringContaining('First, and more') }]);
+        page.destroy();
+    });
+
+    test('An assessment that was saved is sent while more is written in another tab of the menu', async () => {
+        submissions.push({ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Reeds', content: 'Reeds' } as never);
+        await offline(() => assess('Lovely'));
+        await Router.navigateByUrl(`/submission?courseId=${COURSE}&cmId=90&submissionId=9`);
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopSubmissionPage));
+        const { instance } = page;
+        const findForm = () => instance['assessmentForm'];
+        await vi.waitFor(() => expect(findForm()?.['stored']).toBeDefined());
+        findForm()!['changeFeedback']('<p>Good, and more</p>');
+        await sync();
+        expect(sent).toEqual([]);
+
+        instance.ionViewDidLeave();
+        await sync();
+        expect(sent).toEqual(['Lovely']);
+        await vi.waitFor(() => expect(findForm()!['stored']).toBeUndefined());
+        expect(findForm()!['draft']).toMatchObject({ version: '1', values: { feedback: '<p>Good, and more</p>' } });
         page.destroy();
     });
 

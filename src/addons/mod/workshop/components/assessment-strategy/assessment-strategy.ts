@@ -120,7 +120,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         this.loader.isPart = true;
         if (this.edit) {
             const blockId = getAssessmentBlockId(this.assessmentId);
-            this.draft = new FormDraft(this.workshop.coursemodule, blockId, () => this.hasDataChanged());
+            this.draft = new FormDraft(this.workshop.coursemodule, blockId, () => this.hasOtherFiles());
         }
         void this.loader.load();
     }
@@ -133,16 +133,17 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         this.draft?.close();
     }
 
+    setShown(isShown: boolean): void {
+        this.draft?.setShown(isShown);
+    }
+
     /** What the user has changed stays. */
     async reload(): Promise<void> {
         await this.loader.load({ isQuiet: true });
     }
 
     hasDataChanged(): boolean {
-        return (
-            this.edit &&
-            (!!this.draft?.hasChanged() || CoreFileUploader.areFileListDifferent(this.files, this.originalFiles))
-        );
+        return this.edit && (!!this.draft?.hasChanged() || this.hasOtherFiles());
     }
 
     /** The user leaves the form as it is. It goes on should they come back to it after all. */
@@ -216,6 +217,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         }, 'core.sending');
     }
 
+    private hasOtherFiles(): boolean {
+        return CoreFileUploader.areFileListDifferent(this.files, this.originalFiles);
+    }
+
     /** Nothing when something is missing: the form shows it. */
     private async prepare(
         strategy: WorkshopAssessmentStrategyHandler,
@@ -278,7 +283,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             ? await AddonModWorkshopOffline.getAssessmentFiles(stored, waiting.files)
             : (assessment.feedbackattachmentfiles ?? []);
         const isFilled =
-            !draft || (!this.hasDataChanged() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
+            !draft || (!this.hasOtherFiles() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
 
         if (draft && isFilled) {
             // A teacher may have changed the form since it was begun.
@@ -287,7 +292,16 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
 
         return () => {
             this.stored = stored;
+            if (!this.hasOtherFiles()) {
+                this.originalFiles = files;
+                this.files = [...files];
+            }
             if (!isFilled) {
+                if (this.assessment) {
+                    // With the ids that the site has given to the answers when it got them.
+                    this.assessment.form.current = form.current;
+                }
+
                 return;
             }
 
@@ -296,8 +310,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             this.componentClass = componentClass;
             this.assessment = { ...assessment, form };
             this.feedback = values.feedback;
-            this.originalFiles = files;
-            this.files = [...files];
             this.feedbackControl.setValue(values.feedback);
             this.data = {
                 workshopId: workshop.id,

@@ -96,6 +96,10 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
         this.draft.close();
     }
 
+    setShown(isShown: boolean): void {
+        this.draft.setShown(isShown);
+    }
+
     /** What the user has changed stays. */
     async reload(): Promise<void> {
         await this.loader.load({ isQuiet: true });

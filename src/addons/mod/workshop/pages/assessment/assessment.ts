@@ -84,6 +84,8 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
             data => {
                 if ((data as { workshopId: number }).workshopId === this.workshop?.id) {
                     void this.loader.setOutdated();
+                    // Also when nobody sees it: who comes back may save it at once.
+                    void this.evaluation?.reload();
                 }
             },
             CoreSites.getCurrentSiteId(),
@@ -92,6 +94,14 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
 
     ngOnDestroy(): void {
         this.syncObserver?.off();
+    }
+
+    ionViewWillEnter(): void {
+        this.evaluation?.setShown(true);
+    }
+
+    ionViewDidLeave(): void {
+        this.evaluation?.setShown(false);
     }
 
     async canLeave(): Promise<boolean> {

@@ -17,7 +17,6 @@ import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics'
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopSubmissionType } from '@core/site-protocol/workshop';
@@ -87,7 +86,6 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
     private originalFiles: FileItem[] = [];
     private saved = false;
-    private isShown = true;
     private observer?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
@@ -135,13 +133,11 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     }
 
     ionViewWillEnter(): void {
-        this.isShown = true;
+        this.draft?.setShown(true);
     }
 
-    /** Whoever goes to another tab of the menu counts on it that what they have saved is handed in. */
     ionViewDidLeave(): void {
-        this.isShown = false;
-        CoreSync.released.next();
+        this.draft?.setShown(false);
     }
 
     async canLeave(): Promise<boolean> {
@@ -248,12 +244,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         const { cmId, courseId, siteId } = this;
         const workshop = await AddonModWorkshop.getWorkshop(courseId, cmId);
 
-        this.draft ??= new FormDraft(
-            cmId,
-            getSubmissionBlockId(workshop.id),
-            // Files that wait to be sent are gone afterwards, and the form may hold some of them among its own.
-            () => this.hasOtherFiles() || (this.isShown && this.hasDataChanged()),
-        );
+        this.draft ??= new FormDraft(cmId, getSubmissionBlockId(workshop.id), () => this.hasOtherFiles());
         // What is under way is read here when it is done.
         await AddonModWorkshopSync.waitForSync(workshop.id, siteId);
 

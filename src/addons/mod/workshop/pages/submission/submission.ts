@@ -134,6 +134,10 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     private readonly goBack = makeWayBack();
     private readonly siteId = CoreSites.getCurrentSiteId();
 
+    private get forms() {
+        return [this.assessmentForm, this.evaluation];
+    }
+
     protected get grade(): string | undefined {
         const { submission, workshop } = this;
 
@@ -166,6 +170,8 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const follow = ({ workshopId }: { workshopId: number }): void => {
             if (workshopId === this.workshop?.id && !this.forceLeave) {
                 void this.loader.setOutdated();
+                // Also those that nobody sees: who comes back may save them at once.
+                this.forms.forEach(form => void form?.reload());
             }
         };
         this.observers = [
@@ -178,8 +184,16 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         this.observers.forEach(observer => observer.off());
     }
 
+    ionViewWillEnter(): void {
+        this.forms.forEach(form => form?.setShown(true));
+    }
+
+    ionViewDidLeave(): void {
+        this.forms.forEach(form => form?.setShown(false));
+    }
+
     async canLeave(): Promise<boolean> {
-        const forms = [this.assessmentForm, this.evaluation];
+        const { forms } = this;
 
         if (!this.forceLeave && forms.some(form => form?.hasDataChanged())) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
