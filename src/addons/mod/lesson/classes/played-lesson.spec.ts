@@ -274,6 +274,17 @@ describe('Somebody who plays a lesson', () => {
         expect(await (await open()).launch()).toBeUndefined();
     });
 
+    test('has what stood half-written on another page when the attempt ended: in the next one, or where it can be read', async () => {
+        const played = await begin();
+        await played.keepDraft(ESSAY, WORDS);
+        await answer(played, CHOICE, RIGHT);
+        await played.finish();
+
+        expect(await (await open()).launch()).toBeUndefined();
+        const place = (await AddonModLessonOffline.getPlace(LESSON, siteId))!;
+        expect(await describeDrafts(place, siteId)).toMatch(/Your morning.*Cold &amp; wonderful/);
+    });
+
     test('can look at an attempt again when the receipt for its end got lost', async () => {
         const played = await begin();
         loseReceipts('mod_lesson_finish_attempt');

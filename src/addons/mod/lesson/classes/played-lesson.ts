@@ -16,7 +16,13 @@ import { describeEnd, describeJudgement, getOngoingScoreMessage, getPageViewMess
 import { findLastPage } from '../services/last-page';
 import { AddonModLesson, type LessonOptions } from '../services/lesson';
 import { AddonModLessonOffline } from '../services/lesson-offline';
-import { AddonModLessonSync, FINISHED_LESSONS, LESSON_STEPS, type LessonSyncResult } from '../services/lesson-sync';
+import {
+    AddonModLessonSync,
+    FINISHED_LESSONS,
+    LESSON_STEPS,
+    type LessonSyncResult,
+    pickWritten,
+} from '../services/lesson-sync';
 import { LessonRetakeState } from '../services/retake-state';
 import type {
     LessonAccessInfo,
@@ -31,6 +37,9 @@ import type {
 
 /** Milliseconds after which the learner may have gone on elsewhere. */
 const PAUSE = 60_000;
+
+/** Of a place that belongs to no attempt any more. */
+const NO_RETAKE = -1;
 
 /** A page where somebody has written something, and what stands in its form. */
 export interface WrittenPage {
@@ -291,7 +300,7 @@ export class PlayedLesson extends CoreAttemptSession {
             },
             siteId,
         );
-        await AddonModLessonOffline.deletePlace(lesson.id, siteId);
+        await this.leavePlace();
         if ((await AddonModLessonOffline.getRetakeAttempts(lesson.id, access.attemptscount, siteId)).length) {
             // What waits goes first.
             this.close();
@@ -309,6 +318,19 @@ export class PlayedLesson extends CoreAttemptSession {
         const end = sent?.end ?? (state ? describeEnd(state, outOfTime) : { data: {}, messages: [] });
 
         return { ...end, offline: !sent };
+    }
+
+    /** What stands half-written on other pages is there again in the next attempt, and can be read where there is none. */
+    private async leavePlace(): Promise<void> {
+        const { lesson, siteId } = this;
+        const drafts = pickWritten(this.drafts);
+
+        await (Object.keys(drafts).length
+            ? AddonModLessonOffline.setPlace(
+                  { lessonid: lesson.id, retake: NO_RETAKE, timestart: 0, pageid: 0, drafts: JSON.stringify(drafts) },
+                  siteId,
+              )
+            : AddonModLessonOffline.deletePlace(lesson.id, siteId));
     }
 
     private get canGoOffline(): boolean {

@@ -26,6 +26,9 @@ import { AddonModLessonOffline } from './lesson-offline';
 import { getLessonPassword } from './password';
 import type { LessonFinishResult, LessonPageFields, LessonProcessResult } from './types';
 
+/** What stands half-written, by page. */
+export type LessonDrafts = Record<number, LessonPageFields | undefined>;
+
 export interface LessonSyncResult extends SyncResult {
     /** What the site has said to the page that was sent last, and to the end of the attempt. */
     step?: LessonProcessResult;
@@ -252,16 +255,18 @@ async function describe(
     return `<p><strong>${page.title}</strong></p>${page.contents ?? ''}<p>${label}: ${answer}</p>`;
 }
 
+/** Leaves out pages on which nothing was written: choices are quickly made again. */
+export const pickWritten = (drafts: LessonDrafts): LessonDrafts =>
+    Object.fromEntries(
+        Object.entries(drafts).filter(([, fields]) => String(fields?.['answer[text]'] ?? fields?.answer ?? '').trim()),
+    );
+
 /** What was written on pages and never sent, with its questions: for who can't open them any more. */
 export async function describeDrafts({ lessonid, drafts }: LessonPlaceRow, siteId: string): Promise<string> {
-    const pages = Object.entries(CoreTextUtils.parseJSON<Record<string, LessonPageFields>>(drafts ?? '', {}));
-    const texts = pages.map(async ([pageId, fields]) => {
-        const data = JSON.stringify(fields);
-
-        return String(fields['answer[text]'] ?? fields.answer ?? '').trim()
-            ? describe({ lessonid, pageid: Number(pageId), type: TYPE_QUESTION, data }, siteId)
-            : '';
-    });
+    const pages = pickWritten(CoreTextUtils.parseJSON<LessonDrafts>(drafts ?? '', {}));
+    const texts = Object.entries(pages).map(([pageId, fields]) =>
+        describe({ lessonid, pageid: Number(pageId), type: TYPE_QUESTION, data: JSON.stringify(fields) }, siteId),
+    );
 
     return (await Promise.all(texts)).join('');
 }
