@@ -96,6 +96,16 @@ describe('AddonMessages', () => {
         expect(await AddonMessagesOffline.getAllMessages()).toEqual([]);
     });
 
+    it('has what was sent when the connection ends right after it', async () => {
+        await send('A');
+        await AddonMessages.getConversationMessages(CONVERSATION.id);
+        await send('B');
+        setOnline(false);
+
+        const { messages } = await AddonMessages.getConversationMessages(CONVERSATION.id);
+        expect(messages.map(({ text }) => text)).toEqual(['B', 'A']);
+    });
+
     it('has what was sent in the background also without a connection, once', async () => {
         await send('A');
         await AddonMessages.getConversationMessages(CONVERSATION.id);

@@ -97,6 +97,17 @@ describe('AddonNotes', () => {
         expect(heard).toEqual([expect.objectContaining({ courseId: COURSE, warnings: [] })]);
     });
 
+    it('has what was sent when the connection ends right after it', async () => {
+        expect([await getTexts(4), await getTexts()]).toEqual([['Old'], ['Old']]);
+        await AddonNotes.addNote(4, COURSE, 'course', 'New');
+        setOnline(false);
+
+        expect([await getTexts(4), await getTexts()]).toEqual([
+            ['New', 'Old'],
+            ['New', 'Old'],
+        ]);
+    });
+
     it('has what was sent in the background also without a connection', async () => {
         await Promise.all([getNotes(), getNotes(4)]);
         setOnline(false);

@@ -10,6 +10,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { REFUSED_NOTE_ID } from '@core/site-protocol/notes';
 import { CoreTextFormat } from '@core/site-protocol/text-format';
+import { uniqueArray } from '@core/utils/lists';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { readId } from '@core/utils/read-id';
 import { waitBriefly } from '@core/utils/wait-briefly';
@@ -59,6 +60,24 @@ export class AddonNotesProvider {
         }
 
         const id = readId(result?.noteid);
+        const site = await CoreSites.getSite(siteId);
+        const added: NoteRecord = {
+            id,
+            userid: userId,
+            courseid: courseId,
+            content: note.text,
+            created: Math.floor(site.clock.now() / 1000),
+            usermodified: site.getUserId(),
+        };
+        // The connection may end before the notes are read again.
+        for (const key of [this.getNotesCacheKey(courseId), this.getNotesCacheKey(courseId, userId)]) {
+            await ignoreErrors(
+                site.editWsCacheForKey<CourseNotesAnswer>(key, stored => {
+                    const kind = `${publishState}notes` as const;
+                    stored[kind] = uniqueArray([added, ...(stored[kind] ?? [])], 'id');
+                }),
+            );
+        }
         await ignoreErrors(this.invalidateNotes(courseId, undefined, siteId));
 
         return id;

@@ -2,6 +2,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import type { CoreSite } from '@core/classes/site/site';
 import { REFUSED_MESSAGE_ID } from '@core/site-protocol/messages';
 import { CoreTextFormat } from '@core/site-protocol/text-format';
+import { uniqueArray } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
 import type { SentMessage } from '../types';
 import * as keys from './cache-keys';
@@ -50,10 +51,17 @@ export async function sendMessageToConversationOnline(
     text: string,
 ): Promise<SentMessage> {
     const [message] = await sendMessagesToConversationOnline(site, conversationId, [{ text }]);
+    const key = keys.getCacheKeyForConversationMessages(site.getUserId(), conversationId);
 
-    await ignoreErrors(
-        site.invalidateWsCacheForKey(keys.getCacheKeyForConversationMessages(site.getUserId(), conversationId)),
-    );
+    // The connection may end before the conversation is read again.
+    if (message?.id) {
+        await ignoreErrors(
+            site.editWsCacheForKey<{ messages: SentMessage[] }>(key, stored => {
+                stored.messages = uniqueArray([message, ...stored.messages], 'id');
+            }),
+        );
+    }
+    await ignoreErrors(site.invalidateWsCacheForKey(key));
 
     return message;
 }

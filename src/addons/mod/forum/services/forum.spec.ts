@@ -191,6 +191,26 @@ describe('Forums', () => {
         expect((await AddonModForum.getDiscussionPosts(4)).posts).toMatchObject([{ message: 'Rain' }]);
     });
 
+    test('have what somebody has written and changed when the connection ends right after it', async () => {
+        const post = { id: 1, discussionid: 6, subject: 'Heron', message: 'Grey', author: {} } as ForumPostRecord;
+        Object.assign(server.functions, {
+            mod_forum_get_discussion_posts: () => ({ posts: [post] }),
+            mod_forum_add_discussion_post: () => ({ postid: 2, post: { ...post, id: 2, message: 'White' } }),
+            mod_forum_update_discussion_post: () => ({ status: true }),
+        });
+        await signIn();
+        await AddonModForum.getDiscussionPosts(6);
+
+        await AddonModForum.replyPostOnline(1, 6, 'Heron', 'White', {});
+        await AddonModForum.updatePost(post, 'Heron & egret', 'Blue', {});
+        const offline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        expect((await AddonModForum.getDiscussionPosts(6)).posts).toMatchObject([
+            { id: 1, subject: 'Heron &amp; egret', message: 'Blue' },
+            { id: 2, subject: 'Heron', message: 'White' },
+        ]);
+        offline.mockRestore();
+    });
+
     test('keep the pictures of a text that is changed', async () => {
         const area = 'https://campus.example/webservice/pluginfile.php/70/mod_forum/post/5';
         const post = { id: 5, discussionid: 9, message: `<img src="${area}/a%20heron.jpg">` } as ForumPostRecord;

@@ -22,6 +22,7 @@ import {
 } from '@core/site-protocol/forum';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
+import { uniqueArray } from '@core/utils/lists';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { readId } from '@core/utils/read-id';
 import { isGoneFromSite } from '@core/utils/site-refusals';
@@ -467,15 +468,18 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         siteId?: string,
     ): Promise<number> {
         const site = await CoreSites.getSite(siteId);
-        const { postid } = await site.write<{ postid: number }>('mod_forum_add_discussion_post', {
-            postid: postId,
-            subject,
-            message,
-            options: toOptionList(options),
-        });
+        const { post, postid } = await site.write<{ postid: number; post?: ForumPostRecord }>(
+            'mod_forum_add_discussion_post',
+            {
+                postid: postId,
+                subject,
+                message,
+                options: toOptionList(options),
+            },
+        );
 
         const id = readId(postid);
-        await ignoreErrors(this.invalidateDiscussionPosts(discussionId, site.getId()));
+        await this.keepInDiscussion(discussionId, site, posts => (post ? uniqueArray([...posts, post], 'id') : posts));
 
         return id;
     }
@@ -499,7 +503,11 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         if (!status) {
             throw new CoreError(Translate.instant('addon.mod_forum.couldnotupdate'));
         }
-        await ignoreErrors(this.invalidateDiscussionPosts(post.discussionid, site.getId()));
+        await this.keepInDiscussion(post.discussionid, site, posts =>
+            posts.map(known =>
+                known.id === post.id ? { ...known, subject: CoreTextUtils.escapeHTML(subject), message } : known,
+            ),
+        );
     }
 
     /** Deletes a post, with the answers to it. That needs a connection. */
@@ -521,6 +529,22 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
             }
         }
         await ignoreErrors(this.invalidateDiscussionPosts(discussionid, site.getId()));
+    }
+
+    /** Has people see what they have written also when the connection ends before the discussion is read again. */
+    private async keepInDiscussion(
+        discussionId: number,
+        site: CoreSite,
+        change: (posts: ForumPostRecord[]) => ForumPostRecord[],
+    ): Promise<void> {
+        if (this.isGetDiscussionPostsAvailable(site)) {
+            await ignoreErrors(
+                site.editWsCacheForKey<ForumPosts>(this.getCacheKey('posts', discussionId), stored => {
+                    stored.posts = change(stored.posts);
+                }),
+            );
+        }
+        await ignoreErrors(this.invalidateDiscussionPosts(discussionId, site.getId()));
     }
 
     isDeletePostAvailable(): boolean {

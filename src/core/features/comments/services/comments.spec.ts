@@ -126,6 +126,17 @@ describe('Comments', () => {
         listener.off();
     });
 
+    test('What was sent is there when the connection ends right after it', async () => {
+        const read = () => CoreComments.getComments('module', 12, 'mod_data', 5, 'entry');
+        onSite = [comment('Old', 1)];
+        await read();
+        await write('New');
+
+        const offline = goOffline();
+        expect(await read()).toMatchObject({ comments: [{ content: 'New' }, { content: 'Old' }], count: 2 });
+        offline.mockRestore();
+    });
+
     test('What was sent in the background is there without a connection', async () => {
         const read = () => CoreComments.getComments('module', 12, 'mod_data', 5, 'entry');
         onSite = [comment('Old', 1)];

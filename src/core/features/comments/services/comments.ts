@@ -123,6 +123,16 @@ export class CoreCommentsProvider {
             comments: [{ ...getItemOf(item), content: html }],
         });
         const id = readId(comment?.id);
+        // The connection may end before the comments are read again.
+        await ignoreErrors(
+            site.editWsCacheForKey<CommentsListAnswer>(getCacheKey(item), stored => {
+                // Older sites don't tell the number: there the length of a page counts.
+                if (stored.count !== undefined && !stored.comments.some(known => known.id === id)) {
+                    stored.comments.unshift(comment);
+                    stored.count++;
+                }
+            }),
+        );
         await ignoreErrors(this.invalidateItem(item, site.getId()));
 
         return id;
