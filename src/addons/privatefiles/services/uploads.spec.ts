@@ -90,6 +90,30 @@ describe('files on their way to the site', () => {
         expect(getSentName()).toBe('d.mp3');
     });
 
+    it.each([{ isRemoved: true }, { isRemoved: false }])(
+        'are not offered again when the app ended as the site had just taken them; removed from the device: $isRemoved',
+        async ({ isRemoved }) => {
+            const removeFile = CoreFile.removeFile.bind(CoreFile.instance);
+            let goOn: (() => void) | undefined;
+            const end = async (path: string): Promise<void> => {
+                await (isRemoved && removeFile(path));
+                await new Promise<void>(resolve => (goOn = resolve));
+            };
+            const spies = (['removeFile', 'removeDir'] as const).map(name => vi.spyOn(CoreFile.instance, name));
+            spies.forEach(spy => spy.mockImplementation(end));
+            await add('f.mp3');
+            await vi.waitFor(() => expect(goOn).toBeDefined());
+            spies.forEach(spy => spy.mockRestore());
+
+            onSite = [{ filename: 'f.mp3', filesize: 5 }];
+            const restarted = new AddonPrivateFilesUploadsProvider();
+            await restarted.syncSite(pool.siteId, true);
+            expect(await restarted.getAll()).toEqual([]);
+            expect(upload).toHaveBeenCalledOnce();
+            goOn?.();
+        },
+    );
+
     it('can be taken back while they are sent', async () => {
         let fail!: (error: Error) => void;
         upload.mockReturnValue(new Promise((_, reject) => (fail = reject)));

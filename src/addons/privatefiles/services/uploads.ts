@@ -29,6 +29,11 @@ const UPLOADS: Outbox<UploadRow> = {
 
     async isOnSite(row, siteId) {
         const file = await getFile(row, siteId);
+        if (!file) {
+            // It went as soon as the site had it.
+            return true;
+        }
+
         const { size } = await CoreFile.getMetadata(file);
         const files = await readOwnFiles(siteId);
 
@@ -139,6 +144,8 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
 
             if (!signal.aborted) {
                 await AddonPrivateFiles.moveFromDraftToPrivate(draftId, siteId);
+                // Left without its row, it would be taken for one that the site doesn't have.
+                await ignoreErrors(CoreFile.removeFile(file.toURL()));
             }
         } catch (error) {
             if (signal.aborted) {
