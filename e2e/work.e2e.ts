@@ -319,6 +319,11 @@ class Walk implements Hands {
     async write(field: Locator): Promise<void> {
         // What stands there may be replaced.
         this.read(await this.page.locator('body').innerText());
+        const old = await field.evaluate(element => (element as HTMLInputElement).value ?? element.textContent);
+        // After a refusal it is there again. Who writes over it gives it up.
+        this.person.texts
+            .filter(({ versions }) => versions.includes(old.trim()))
+            .forEach(written => (written.expected = []));
         // What the app has to say may come between.
         await this.until(`a text in ${field}`, () =>
             field.fill(this.text, { timeout: 1_000 }).then(
