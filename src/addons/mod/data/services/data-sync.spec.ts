@@ -8,6 +8,7 @@ import { DATA_RATINGS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../testing/unit/account';
+import { openDatabases } from '../../../../testing/unit/databases';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
 import { openFiles } from '../../../../testing/unit/files';
@@ -17,6 +18,7 @@ import { describeEntry } from './contents';
 import { AddonModData } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
+import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA, DATA_ENTRY_TABLE } from './database/data';
 import { AddonModDataHelper } from './entries';
 import type { DatabaseActivity, DatabaseField } from './types';
 
@@ -424,5 +426,16 @@ describe('What people do with entries', () => {
 
         await sync();
         expect(entries).toMatchObject([{ photo: 'wings' }]);
+    });
+
+    test('Who has the tables of an earlier version of the app can go on writing entries', async () => {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.execute(`ALTER TABLE ${DATA_ENTRY_TABLE} DROP COLUMN knownentry`);
+        await db.updateRecords('schema_versions', { version: 3 }, { name: ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA.name });
+
+        await app.restart();
+        await openDatabases();
+        const entry = { dataid: DATABASE.id, courseid: DATABASE.course, entryid: HERON, action: 'edit' } as const;
+        expect(await AddonModDataOffline.saveEntry({ ...entry, knownentry: 'Heron' }, siteId)).toMatchObject(entry);
     });
 });

@@ -5,7 +5,7 @@ export const DATA_ENTRY_TABLE = 'addon_mod_data_entry_1';
 /** What people have done with entries, and the site doesn't know yet. */
 export const ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModDataOfflineProvider',
-    version: 3,
+    version: 4,
     tables: [
         {
             name: DATA_ENTRY_TABLE,
