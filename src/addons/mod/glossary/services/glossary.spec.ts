@@ -145,6 +145,28 @@ describe('Glossaries', () => {
         expect(await getWaiting()).toEqual([]);
     });
 
+    it('have an entry as somebody has changed it when the connection ends right after it', async () => {
+        Object.assign(server.functions, {
+            mod_glossary_get_entry_by_id: ({ id }: Record<string, string>) => ({ entry: entries[Number(id) - 1] }),
+            mod_glossary_update_entry: () => ({ result: true }),
+        });
+        await signIn();
+        await AddonModGlossary.getEntry(2);
+        await AddonModGlossary.getEntriesByLetter(GLOSSARY);
+        await AddonModGlossary.updateEntry(GLOSSARY, 2, 'Reed & rush', '<p>Tall.</p>');
+
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const changed = { id: 2, concept: 'Reed &amp; rush', definition: '<p>Tall.</p>' };
+        expect((await AddonModGlossary.getEntry(2)).entry).toMatchObject(changed);
+        expect((await AddonModGlossary.getEntriesByLetter(GLOSSARY)).entries.slice(0, 3)).toMatchObject([
+            { concept: 'Word 0' },
+            changed,
+            { concept: 'Word 2' },
+        ]);
+        connection.mockRestore();
+        delete server.functions['mod_glossary_get_entry_by_id'];
+    });
+
     it('find an entry that was never opened, and search, without a connection', async () => {
         const read = () =>
             AddonModGlossary.fetchAllEntries(options => AddonModGlossary.getEntriesByLetter(GLOSSARY, options));

@@ -283,6 +283,21 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             throw new CoreError(warnings?.[0]?.message ?? 'Error updating entry');
         }
 
+        const change = (entry: GlossaryEntry): void => {
+            if (entry.id === entryId) {
+                entry.concept = CoreTextUtils.escapeHTML(concept);
+                entry.definition = CoreTextUtils.replacePluginfileUrls(definition, entry.definitioninlinefiles);
+            }
+        };
+        // The connection may end before they are read again.
+        await Promise.allSettled([
+            site.editWsCacheForKey<GlossaryEntryResult>(this.getCacheKey('entry', entryId), stored =>
+                change(stored.entry),
+            ),
+            site.editWsCacheForKey<GlossaryEntriesPage>(this.getCacheKey('entries', glossaryId, 'letter'), stored =>
+                stored.entries.forEach(change),
+            ),
+        ]);
         await this.forgetEntry(glossaryId, entryId, site.getId());
         CoreEvents.trigger(GLOSSARY_ENTRY_UPDATED, { glossaryId, entryId }, site.getId());
     }
