@@ -74,6 +74,7 @@ it('keeps what a package stores for it alone, until it is removed from the devic
 
     // Its page was still open, and saves when it is left.
     await save(first, ['local', 'page', '3'], ['session', 's', 'y']);
+    emptyStorage.mockImplementationOnce(async () => void (await save(first, ['local', 'page', '4'])));
     await first.close();
     expect(await first.readValues!()).toEqual([]);
 });
@@ -93,7 +94,7 @@ it('keeps contents apart that share a folder with their libraries', async () => 
 
     frames.lastStorage = second.storage!;
     CoreEvents.trigger(CoreEvents.SITE_DELETED, CoreSites.getRequiredCurrentSite(), CoreSites.getCurrentSiteId());
-    expect(emptyStorage).toHaveBeenCalledTimes(2);
+    expect(emptyStorage).toHaveBeenCalledTimes(3);
 });
 
 it('hands results to whoever keeps those of the program, and drops those of accounts that are gone', async () => {

@@ -127,7 +127,7 @@ export class CoreFramedPagesProvider {
                 await opened.close();
                 if (removals !== this.removals) {
                     // Pages that were removed while they were open have saved once more.
-                    await ignoreErrors(this.forgetRemovedPackages(siteId));
+                    await ignoreErrors(this.forgetRemovedPackages(siteId, folder));
                 }
             },
         };
@@ -192,8 +192,12 @@ export class CoreFramedPagesProvider {
         return isWritten;
     }
 
-    /** What a package has kept goes with its files. */
-    private async forgetRemovedPackages(siteId: string): Promise<void> {
+    /**
+     * What a package has kept goes with its files.
+     *
+     * @param leftFolder Of pages that have just been left: their last words may still be on their way.
+     */
+    private async forgetRemovedPackages(siteId: string, leftFolder?: string): Promise<void> {
         const database = await CoreSites.getSiteDb(siteId);
         const rows = await database.getRecordsSql<Pick<PageValueRow, 'folder'>>(
             `SELECT DISTINCT folder FROM ${PAGE_VALUES_TABLE_NAME}`,
@@ -203,6 +207,7 @@ export class CoreFramedPagesProvider {
             ...rows.map(({ folder }) => folder),
             ...(this.sessions.get(siteId)?.keys() ?? []),
             ...(lastSiteId === siteId ? [lastFolder] : []),
+            ...(leftFolder ? [leftFolder] : []),
         ]);
 
         for (const folder of folders) {
@@ -211,11 +216,11 @@ export class CoreFramedPagesProvider {
                 CoreFile.getDir(path).catch(() => CoreFile.getFile(path)),
             );
             if (!entry || !(await hasFiles(entry))) {
+                if (folder === leftFolder || FolderFrames.lastStorage === `${siteId}/${folder}`) {
+                    await ignoreErrors(FolderFrames.emptyStorage());
+                }
                 await database.deleteRecords(PAGE_VALUES_TABLE_NAME, { folder });
                 this.sessions.get(siteId)?.delete(folder);
-                if (FolderFrames.lastStorage === `${siteId}/${folder}`) {
-                    await FolderFrames.emptyStorage();
-                }
             }
         }
     }
