@@ -1,4 +1,8 @@
 import { Component, type ComponentRef } from '@angular/core';
+import { CoreConstants } from '@core/constants';
+import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
@@ -12,9 +16,20 @@ class NewsScreen extends CoreCourseModuleMainResourceComponent {
     /** One for each load. */
     readonly answers: CorePromisedValue<string>[] = [];
 
+    /** What the screen offers goes by it. */
+    readonly statuses: string[] = [];
+
     /** Each test loads it. */
     override async ngOnInit(): Promise<void> {
         this.prepare();
+    }
+
+    followStatus(): Promise<void> {
+        return this.setStatusListener();
+    }
+
+    protected override showStatus(status: string): void {
+        this.statuses.push(status);
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
@@ -27,7 +42,7 @@ class NewsScreen extends CoreCourseModuleMainResourceComponent {
 }
 
 describe('an activity that is loaded more than once', () => {
-    const { app, setModules, enter } = useCourse();
+    const { app, notes, setModules, enter } = useCourse();
     let ref: ComponentRef<NewsScreen>;
 
     beforeAll(() => enter());
@@ -65,6 +80,19 @@ describe('an activity that is loaded more than once', () => {
         screen.answers[2].resolve('late');
         await third;
         expect(screen.text).toBe('newest');
+    });
+
+    test('offers the older copy without a connection when the app ended while it was downloaded again', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
+        for (const status of [CoreConstants.OUTDATED, CoreConstants.DOWNLOADING]) {
+            await CoreFilepool.storePackageStatus(siteId, status, notes.component, 1);
+        }
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        const screen = ref.instance;
+        vi.spyOn(screen, 'component', 'get').mockReturnValue(notes.component);
+
+        await screen.followStatus();
+        expect(screen.statuses).toEqual([CoreConstants.OUTDATED]);
     });
 
     test('is silent about an older load that fails', async () => {

@@ -4,7 +4,9 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
+import { CoreFilepool } from '@core/services/filepool';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -424,10 +426,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
             undefined,
             refresh,
         );
+        const isCut = status === CoreConstants.DOWNLOADING && !CoreNetwork.isOnline();
 
-        this.currentStatus = status;
+        // Without a connection, a download that the end of the app cut short doesn't go on: the older copy serves.
+        this.currentStatus =
+            isCut && this.component
+                ? await CoreFilepool.getPackagePreviousStatus(this.siteId, this.component, this.module.id)
+                : status;
         void this.getPackageLastDownloaded();
-        this.showStatus(status);
+        this.showStatus(this.currentStatus);
     }
 
     protected showStatus(_status: string, _previousStatus?: string): void {
