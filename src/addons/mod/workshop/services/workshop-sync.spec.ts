@@ -245,6 +245,21 @@ describe('Work in workshops that waits', () => {
         page.destroy();
     });
 
+    test('A file that was just added stays in the form when other work of the workshop is sent', async () => {
+        await Router.navigateByUrl(`/edit?courseId=${COURSE}&cmId=90`);
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopEditSubmissionPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance.workshop).toBeDefined());
+        instance.attachments = [await CoreFile.writeFile('tmp/photo.txt', 'a heron')];
+
+        await offline(() => assess('Lovely'));
+        await sync();
+        expect(sent).toEqual(['Lovely']);
+        await instance['loader'].load({ isQuiet: true });
+        expect(instance.attachments).toMatchObject([{ name: 'photo.txt' }]);
+        page.destroy();
+    });
+
     test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {
         await write('Old', [await CoreFile.writeFile('tmp/photo.txt', 'a heron')]);
         await offline(async () => write('New', [await CoreFile.writeFile('tmp/lost.txt', 'lost')]));

@@ -260,10 +260,13 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         const isFilled = await this.draft.load(form, stored?.version ?? getSubmissionVersion(submission));
 
         return () => {
+            // What was refused is in the form again, with the files as they are kept.
+            const isSavedAnew = !!stored && stored.timemodified !== this.stored?.timemodified;
+
             this.stored = stored;
             this.submission = submission;
             this.workshop = workshop;
-            if (isFilled || !this.hasOtherFiles()) {
+            if (!this.hasOtherFiles() || (isFilled && isSavedAnew)) {
                 this.originalFiles = files;
                 this.attachments = [...files];
             }
