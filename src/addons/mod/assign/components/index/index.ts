@@ -105,18 +105,17 @@ export class AddonModAssignIndexComponent
     protected override async fetchContent(): Promise<ShowContent> {
         const { id: cmId } = this.module;
         const assign = await AddonModAssign.getAssignment(this.courseId, cmId);
-        const canviewsubmissions = await this.readWhetherAllAreVisible(assign.id, cmId);
+        const canviewsubmissions = await this.readWhetherAllAreVisible(assign);
         let showOwn: ShowContent = () => undefined;
 
         if (canviewsubmissions) {
-            const groupInfo = await ignoreErrors(CoreGroups.getActivityGroupInfo(assign.cmid, false), this.groupInfo);
-            const group = CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo);
-            const summary = await this.readSummary(assign, group);
+            const { groupInfo, groupId } = await this.readGroups(assign);
+            const summary = await this.readSummary(assign, groupId);
 
             showOwn = () => {
                 this.showTimes(assign);
                 this.groupInfo = groupInfo;
-                this.loader.choice.groupId = group;
+                this.loader.choice.groupId = groupId;
                 this.showSummary(summary);
             };
         } else {
@@ -204,6 +203,12 @@ export class AddonModAssignIndexComponent
         ];
     }
 
+    private async readGroups({ cmid }: AssignRecord): Promise<{ groupInfo: ActivityGroupInfo; groupId: number }> {
+        const groupInfo = await ignoreErrors(CoreGroups.getActivityGroupInfo(cmid, false), this.groupInfo);
+
+        return { groupInfo, groupId: CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo) };
+    }
+
     private async readSummary(assign: AssignRecord, groupId: number): Promise<AssignGradingSummary | undefined> {
         const { gradingsummary } = await AddonModAssign.getSubmissionStatus(assign.id, { groupId, cmId: assign.cmid });
 
@@ -218,18 +223,18 @@ export class AddonModAssignIndexComponent
         this.needsGradingAvailable = !!summary && summary.submissionsneedgradingcount > 0;
     }
 
-    private async readWhetherAllAreVisible(assignId: number, cmId: number): Promise<boolean> {
-        const { groupId } = this.loader.choice;
-        const status = await ignoreErrors(AddonModAssign.getSubmissionStatus(assignId, { groupId, cmId }));
-        // Only graders get a summary. Learners don't wait for the list of submissions, which can take the site long.
-        if (status && !status.gradingsummary) {
-            return false;
+    private async readWhetherAllAreVisible(assign: AssignRecord): Promise<boolean> {
+        // It can take the site long to list them.
+        const reading = AddonModAssign.getSubmissions(assign.id, { cmId: assign.cmid });
+        const submissions = await ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite()));
+        if (submissions) {
+            return submissions.canviewsubmissions;
         }
 
-        const reading = AddonModAssign.getSubmissions(assignId, { cmId });
-        const submissions = await (status ? ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite())) : reading);
+        // Only graders get a summary. Those of single groups get none of all participants.
+        const { groupId } = await this.readGroups(assign);
 
-        return submissions?.canviewsubmissions ?? true;
+        return !!(await ignoreErrors(this.readSummary(assign, groupId)));
     }
 
     /** A site can keep people from seeing what they have handed in. */
