@@ -167,6 +167,20 @@ describe('Ratings', () => {
         expect(onSite).toEqual({ 1: '7' });
     });
 
+    test('One that the site has taken late is not taken for news when the user has changed it', async () => {
+        network.answer = request => {
+            const answer = server.answer(request);
+
+            return request.body['wsfunction'] === 'core_rating_add_rating' ? undefined : answer;
+        };
+        expect(await rate(1, 7)).toBeUndefined();
+        await rateOffline(1, 3);
+
+        network.answer = server.answer;
+        expect(await sync()).toMatchObject([{ updated: [1], warnings: [] }]);
+        expect(onSite).toEqual({ 1: '3' });
+    });
+
     test('Those of a downloaded activity can be read without a connection', async () => {
         const info = { component: 'mod_forum', ratingarea: 'post', canviewall: true };
         onSite = { 21: '5' };
