@@ -36,6 +36,11 @@ describe('Lists that are pasted', () => {
             html: '<ul><li aria-level="1">a</li><ul><li aria-level="2">b</li></ul></ul><ul><li>c<ol><li>d</li></ol></li></ul>',
             nested: '<ul><li>a</li><ul><li>b</li></ul></ul><ul><li>c<ol><li>d</li></ol></li></ul>',
         },
+        {
+            from: 'two lists',
+            html: '<ol><li aria-level="1">a</li><li aria-level="1">b</li></ol><ol><li aria-level="1">c</li><li aria-level="1">d</li></ol>',
+            nested: '<ol><li>a</li><li>b</li></ol><ol><li>c</li><li>d</li></ol>',
+        },
         { from: 'no list', html: '<li aria-level="2">a</li>', nested: '<li>a</li>' },
     ])('keep their levels: $from', async ({ html, nested }) => {
         const { content } = await cleanPasted(html);

@@ -100,8 +100,10 @@ function nestLists(content: DocumentFragment, levels: ReadonlyMap<Element, numbe
 
     for (const list of content.querySelectorAll('ul, ol')) {
         const previous = list.previousElementSibling;
-        const isSame = previous?.localName === list.localName || list.firstElementChild?.matches('ul, ol');
-        if (isSame && previous?.matches('ul, ol') && levels.has(list.querySelector('li')!)) {
+        const isDeeper = list.firstElementChild?.matches('ul, ol');
+        // Who writes several items into a list means a list.
+        const isNextItem = previous?.localName === list.localName && list.childElementCount === 1;
+        if ((isDeeper || isNextItem) && previous?.matches('ul, ol') && levels.has(list.querySelector('li')!)) {
             previous.append(...list.childNodes);
             list.remove();
         }
