@@ -249,31 +249,35 @@ describe('What people do with entries', () => {
         expect(entries).toMatchObject([{ name: 'Grey heron' }]);
     });
 
-    test('Who saves right before the connection ends goes on with that, and not against it', async () => {
-        await AddonModData.getEntry(DATABASE.id, HERON, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
-        await AddonModData.getEntries(DATABASE.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
-        let isCut = false;
-        network.answer = request => {
-            const response = isCut ? undefined : server.answer(request);
-            isCut ||= request.body['wsfunction'] === 'mod_data_update_entry';
+    test.each(['Grey heron', '{mlang en}Grey heron{mlang}{mlang de}Graureiher{mlang}'])(
+        'Who saves "%s" right before the connection ends goes on with that, and not against it',
+        async own => {
+            await AddonModData.getEntry(DATABASE.id, HERON, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+            await AddonModData.getEntries(DATABASE.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+            let isCut = false;
+            network.answer = request => {
+                const response = isCut ? undefined : server.answer(request);
+                isCut ||= request.body['wsfunction'] === 'mod_data_update_entry';
 
-            return response;
-        };
-        expect(await save(HERON, 'Grey heron')).toMatchObject({ isSent: true });
+                return response;
+            };
+            await save(HERON, own);
 
-        await offline(async () => {
-            const fields = [NAME, PHOTO];
-            const { entries: listed } = await AddonModDataHelper.fetchEntries(DATABASE, fields);
-            const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, fields, HERON);
-            expect(listed).toMatchObject([{ contents: entry.contents }]);
-            const name = `${entry.contents[NAME.id].content}, sleeping`;
-            await save(HERON, name, undefined, true, describeEntry(fields, entry.contents));
-        });
-        network.answer = server.answer;
-        await sync();
-        expect(await getReasons()).toEqual([]);
-        expect(entries).toMatchObject([{ name: 'Grey heron, sleeping' }]);
-    });
+            await offline(async () => {
+                const fields = [NAME, PHOTO];
+                const { entries: listed } = await AddonModDataHelper.fetchEntries(DATABASE, fields);
+                const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, fields, HERON);
+                expect(listed).toMatchObject([{ contents: entry.contents }]);
+                const name = `${entry.contents[NAME.id].content}, sleeping`;
+                const [stored] = await AddonModDataOffline.getEntryActions(DATABASE.id, HERON);
+                await save(HERON, name, undefined, stored?.isfiltered !== 0, describeEntry(fields, entry.contents));
+            });
+            network.answer = server.answer;
+            await sync();
+            expect(await getReasons()).toEqual([]);
+            expect(entries).toMatchObject([{ name: `${own}, sleeping` }]);
+        },
+    );
 
     test('What arrived without a receipt is neither doubled nor taken for the work of others', async () => {
         await loseReceipt('mod_data_add_entry', () => save(-Date.now(), 'Stork', 'nest'));

@@ -9,6 +9,7 @@ import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classe
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
+import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -28,6 +29,9 @@ import { keepLanguages } from './languages';
 import type { DatabaseEntry, DatabaseEntryFieldValue } from './types';
 
 const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
+
+/** Of texts in several languages the site shows one. */
+const LANGUAGES = /\bmultilang\b|\{\s*mlang\b/i;
 
 export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     table: DATA_ENTRY_TABLE,
@@ -265,8 +269,8 @@ async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void
     const files = values
         .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
         .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
-    if (files.some(({ offline }) => offline)) {
-        // Until the device has them, the row stays: the next one would begin without them.
+    if (files.some(({ offline }) => offline) || (row.isfiltered === 0 && LANGUAGES.test(row.fields))) {
+        // Until the device has it as the site shows it, the row stays: the next one would begin with something else.
         await ignoreRefusal(readOnSite(row, siteId, false));
 
         return;
@@ -275,7 +279,13 @@ async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void
     const fields = await AddonModData.getFields(row.dataid, { siteId });
     const change = (entry: DatabaseEntry): Pick<DatabaseEntry, 'contents'> => {
         const contents = getContents(fields, values, entry.contents);
-        files.forEach(({ fieldid, online }) => (contents[fieldid] = { ...contents[fieldid], files: online }));
+        for (const { fieldid, online } of files) {
+            const known = contents[fieldid]?.files ?? [];
+            contents[fieldid] = {
+                ...contents[fieldid],
+                files: online.map(file => known.find(other => CoreFile.getFileName(other) === file.filename) ?? file),
+            };
+        }
 
         return { contents };
     };

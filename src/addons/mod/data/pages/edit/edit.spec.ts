@@ -2,12 +2,15 @@ import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
+import { offline } from '../../../../../testing/unit/offline';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModDataModule } from '../../data.feature';
+import { AddonModData } from '../../services/data';
 import { AddonModDataOffline } from '../../services/data-offline';
 import { AddonModDataSync, DATA_ACTIONS } from '../../services/data-sync';
 import { AddonModDataEditPage } from './edit';
@@ -124,6 +127,35 @@ describe('The form of an entry', () => {
 
         await page.instance['save']();
         expect(changes).toEqual([{ entryid: String(sent.length), name: '"Otter"' }]);
+        page.destroy();
+    });
+
+    test('knows its own last save again, also when the app was closed while more was typed without a connection', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        const [id, otter] = [700, { fieldid: 1, content: 'Otter', files: [] }];
+        const answer = (timemodified: number) => ({
+            entry: { id, dataid: DATABASE.id, groupid: 0, timemodified, contents: [otter] },
+        });
+        // The device has noted what it has sent, and doesn't know the site's time of it.
+        Object.assign(server.functions, { mod_data_get_entry: () => answer(100) });
+        await AddonModData.getEntry(DATABASE.id, id);
+        Object.assign(server.functions, { mod_data_get_entry: () => answer(200) });
+
+        await offline(async () => {
+            const page = await open(id);
+            page.instance['form'][1].text = 'Otter, asleep';
+            page.instance['keepDraft']();
+            page.destroy();
+        });
+        await vi.waitFor(async () => {
+            const page = await open(id);
+            page.destroy();
+            expect(page.instance['form'][1].text).toBe('Otter, asleep');
+        });
+        const page = await open(id);
+        await page.instance['save']();
+        expect(ask).not.toHaveBeenCalled();
+        expect(changes.at(-1)).toEqual({ entryid: String(id), name: '"Otter, asleep"' });
         page.destroy();
     });
 });

@@ -43,7 +43,8 @@ import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../servi
 interface Draft {
     groupId?: number;
 
-    /** What the site's entry had as its time. */
+    /** The site's entry that it was made of, and its time. */
+    entry?: string;
     time?: number;
     isFiltered?: boolean;
 
@@ -298,7 +299,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         const { form, groupId, isFiltered, known } = this;
         const values = Object.entries(form).map(([id, field]) => [id, { ...field, files: [] }]);
 
-        return JSON.stringify({ groupId, time: known.time, isFiltered, values });
+        return JSON.stringify({ ...known, groupId, isFiltered, values });
     }
 
     private forgetDraft(): void {
@@ -369,7 +370,9 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             const isNewest = !!entry && !stored && time === entry.timemodified;
             this.known = {
                 time,
-                entry: isNewest ? describeEntry(fields, entry!.contents) : (stored?.knownentry ?? undefined),
+                entry: isNewest
+                    ? describeEntry(fields, entry!.contents)
+                    : (typed.entry ?? stored?.knownentry ?? undefined),
             };
             this.isFiltered = typed.isFiltered ?? (stored ? stored.isfiltered !== 0 : !!isFiltered);
             this.template = this.fillTemplate(database);
