@@ -83,5 +83,10 @@ describe('What is entered into a form of a workshop', () => {
 
         await confirm('Refused', '7', [...known, { filename: 'mud.jpg' }]);
         expect([ask.mock.calls.length, form.version]).toEqual([2, '7']);
+
+        // Of what the device has sent itself it knows the text, and not the time. Earlier versions only knew the time.
+        await confirm('As it was sent', '7 text');
+        await confirm('As it was sent', '8 text');
+        expect(ask).toHaveBeenCalledTimes(2);
     });
 });

@@ -5,6 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { WORKSHOP_COMPONENT } from '../component';
+import { isSameVersion } from '../services/versions';
 
 /** What a form began with. */
 export interface Beginning<Values> {
@@ -125,7 +126,7 @@ export class FormDraft<Values extends object> {
                 const onSite = await readOnSite();
                 version = onSite?.version ?? version;
 
-                return onSite && version !== this.version
+                return onSite && !isSameVersion(version, this.version)
                     ? describe(onSite.values) + describeFiles(onSite.files)
                     : undefined;
             },

@@ -46,6 +46,12 @@ interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>
     /** Asks the site what it has now. */
     readOnSite(row: Row, siteId: string): Promise<OnSite>;
 
+    /**
+     * Whether the device can't tell by itself what the site makes of it. Until it has read that, the row stays: the next one
+     * would begin with an older text, and be taken for a conflict.
+     */
+    isReadBack?(row: Row): boolean;
+
     /** Asks for what screens show of it, so that the device has it when the connection ends. */
     readAgain(row: Row, siteId: string): Promise<unknown>[];
     isSame(row: Row, onSite: OnSite, siteId: string): boolean | Promise<boolean>;
@@ -69,6 +75,9 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
                 .send(row, siteId)
                 .finally(() => AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId));
             void Promise.allSettled(readAgain(row, siteId));
+            if (work.isReadBack?.(row)) {
+                await ignoreRefusal(work.readOnSite(row, siteId));
+            }
 
             return result;
         },
@@ -146,20 +155,28 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
             }
         }
 
-        if (files?.offline) {
-            await waitForReading(readOwnSubmission(row, siteId));
-        } else {
-            const changes = {
+        if (!files?.offline) {
+            const change = ({
+                attachmentfiles = [],
+                contentfiles,
+            }: WorkshopSubmission): Partial<WorkshopSubmission> => ({
                 title: CoreTextUtils.escapeHTML(title),
-                content,
-                ...(files && draftId !== undefined ? { attachmentfiles: files.online } : {}),
-            };
-            await AddonModWorkshop.keepSubmission(workshopid, id, changes, siteId);
+                content: CoreTextUtils.replacePluginfileUrls(content, contentfiles),
+                ...(files &&
+                    draftId !== undefined && {
+                        attachmentfiles: files.online.map(
+                            file => attachmentfiles.find(({ filename }) => filename === file.filename) ?? file,
+                        ),
+                    }),
+            });
+            await AddonModWorkshop.keepSubmission(workshopid, id, change, siteId, action === 'add');
         }
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
+    isReadBack: ({ attachmentsid }) =>
+        !!attachmentsid && (JSON.parse(attachmentsid) as OfflineFilesSummary).offline > 0,
     readOnSite: readOwnSubmission,
 
     async isSame(row, onSite, siteId) {
@@ -222,13 +239,22 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
             },
             siteId,
         );
-        // The site gives each answer an id, by which it can be changed.
-        await waitForReading(readAssessmentOnSite(row, siteId));
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
 
-    readOnSite: readAssessmentOnSite,
+    // The site gives each answer an id, by which it can be changed.
+    isReadBack: () => true,
+
+    async readOnSite({ assessmentid, workshopid }, siteId) {
+        const options = { ...getNetworkOptions(siteId), asWritten: true };
+        const [assessment, form] = await Promise.all([
+            AddonModWorkshop.getAssessment(workshopid, assessmentid, options),
+            AddonModWorkshop.getAssessmentForm(workshopid, assessmentid, options),
+        ]);
+
+        return { ...assessment, form };
+    },
 
     async isSame(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
         const { feedback, fields, files } = readAssessment(row);
@@ -275,7 +301,7 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
         };
 
         await AddonModWorkshop.evaluateSubmissionOnline(submissionid, feedbacktext, !!published, gradeover, siteId);
-        await AddonModWorkshop.keepSubmission(workshopid, submissionid, changes, siteId);
+        await AddonModWorkshop.keepSubmission(workshopid, submissionid, () => changes, siteId);
     },
 
     readOnSite: ({ submissionid, workshopid }, siteId) =>
@@ -305,14 +331,22 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
         page: `${row.submissionid}/assessment/${row.assessmentid}`,
     }),
 
-    async send(row, siteId) {
-        const { assessmentid, feedbacktext, gradinggradeover, weight } = row;
+    send: ({ assessmentid, feedbacktext, gradinggradeover, weight }, siteId) =>
+        AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId),
 
-        await AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId);
-        await waitForReading(readAssessmentEvaluation(row, siteId));
+    isReadBack: () => true,
+
+    async readOnSite(row, siteId) {
+        const [workshop, assessment] = await Promise.all([
+            getWorkshop(row, siteId),
+            AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, {
+                ...getNetworkOptions(siteId),
+                asWritten: true,
+            }),
+        ]);
+
+        return getAssessmentEvaluation(assessment, workshop);
     },
-
-    readOnSite: readAssessmentEvaluation,
 
     readAgain: ({ assessmentid, workshopid }, siteId) =>
         [true, false].map(asWritten =>
@@ -366,37 +400,6 @@ async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string
     const { name } = await getWorkshop(row, siteId);
 
     return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
-}
-
-/** Until the device has it, the row stays: the next one would begin with an older text, and be taken for a conflict. */
-async function waitForReading(reading: Promise<unknown>): Promise<void> {
-    await ignoreRefusal(reading);
-}
-
-async function readAssessmentOnSite(
-    { assessmentid, workshopid }: WorkshopAssessmentRow,
-    siteId: string,
-): Promise<WorkshopAssessment & { form: WorkshopAssessmentForm }> {
-    const options = { ...getNetworkOptions(siteId), asWritten: true };
-    const [assessment, form] = await Promise.all([
-        AddonModWorkshop.getAssessment(workshopid, assessmentid, options),
-        AddonModWorkshop.getAssessmentForm(workshopid, assessmentid, options),
-    ]);
-
-    return { ...assessment, form };
-}
-
-async function readAssessmentEvaluation(
-    row: WorkshopAssessmentEvaluationRow,
-    siteId: string,
-): Promise<ReturnType<typeof getAssessmentEvaluation>> {
-    const options = { ...getNetworkOptions(siteId), asWritten: true };
-    const [workshop, assessment] = await Promise.all([
-        getWorkshop(row, siteId),
-        AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, options),
-    ]);
-
-    return getAssessmentEvaluation(assessment, workshop);
 }
 
 function readOwnSubmission(

@@ -3,6 +3,7 @@ import { provideRouter } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -329,9 +330,14 @@ describe('Work in workshops that waits', () => {
         await sync();
         expect(submissions).toMatchObject([{ content: 'Reeds, mud' }]);
 
-        await expect.poll(() => readOwn()).toMatchObject({ content: 'Reeds, mud' });
-        await cutOffAfter('mod_workshop_update_submission', () => write('Reeds, mud, wind'));
+        const attachmentfiles = [{ filename: 'photo.txt', filesize: 7, fileurl: `${server.url}/photo` }];
+        Object.assign(submissions[0], { attachmentfiles });
+        expect(await readOwn({ readingStrategy: ReadingStrategy.ONLY_NETWORK })).toMatchObject({ attachmentfiles });
+        // The area holds the same again.
+        vi.spyOn(CoreFileUploader.instance, 'uploadOrReuploadFiles').mockResolvedValueOnce(500);
+        await cutOffAfter('mod_workshop_update_submission', () => write('Reeds, mud, wind', attachmentfiles));
         const changed = await offline(() => readOwn());
+        expect(changed).toMatchObject({ attachmentfiles });
         await offline(() => goOn(changed!, `${changed!.content}, rain`));
         network.answer = server.answer;
         await sync();
@@ -413,6 +419,16 @@ describe('Work in workshops that waits', () => {
         expect(await getReasons()).toHaveLength(count);
         expect(submissions[0].gradeover).toBe(count ? 10 : 70);
         expect(sent).toEqual(['add', 'evaluate 70']);
+    });
+
+    test('Who evaluates work that the list on the device lacks has handed in nothing', async () => {
+        await AddonModWorkshop.getSubmissions(WORKSHOP, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        submissions = [{ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Mud', content: '', timemodified: 100 }];
+        const evaluation = { feedbacktext: '<p>Yes</p>', published: 1, gradeover: '70', version: '' };
+        const row = { workshopid: WORKSHOP, courseid: COURSE, submissionid: 9, ...evaluation };
+
+        expect(await evaluateSubmission(row, siteId)).toBe(true);
+        expect(await offline(() => AddonModWorkshopHelper.getUserSubmission(WORKSHOP))).toBeUndefined();
     });
 
     test('What was sent is what the device shows next, also without a connection', async () => {

@@ -275,43 +275,47 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
     /**
      * Notes what the site has just taken: when the connection ends now, people go on with that.
      *
-     * @param changes Nothing for one that was deleted.
+     * @param change Nothing for one that was deleted.
+     * @param isNew Whether the user has just handed it in. The device may lack others, too.
      */
     async keepSubmission(
         workshopId: number,
         submissionId: number,
-        changes: Partial<WorkshopSubmission> | undefined,
+        change: ((submission: WorkshopSubmission) => Partial<WorkshopSubmission>) | undefined,
         siteId: string,
+        isNew = false,
     ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const isIt = ({ id }: WorkshopSubmission): boolean => id === submissionId;
+        const apply = (submission: WorkshopSubmission): WorkshopSubmission =>
+            submission.id === submissionId ? { ...submission, ...change?.(submission) } : submission;
 
         await Promise.all([
             site.editWsCacheForKey<{ submissions: WorkshopSubmission[] }>(
                 this.getCacheKey('data', workshopId, 'submissions'),
                 answer => {
-                    const { submissions } = answer;
+                    const others = answer.submissions.filter(({ id }) => id !== submissionId);
 
-                    if (!changes) {
-                        answer.submissions = submissions.filter(submission => !isIt(submission));
-                    } else if (submissions.some(isIt)) {
-                        submissions.filter(isIt).forEach(submission => Object.assign(submission, changes));
+                    if (!change) {
+                        answer.submissions = others;
+                    } else if (isNew && others.length === answer.submissions.length) {
+                        answer.submissions.push(
+                            apply({
+                                id: submissionId,
+                                workshopid: workshopId,
+                                authorid: site.getUserId(),
+                                timemodified: Math.floor(site.clock.now() / 1000),
+                                title: '',
+                                content: '',
+                            }),
+                        );
                     } else {
-                        submissions.push({
-                            id: submissionId,
-                            workshopid: workshopId,
-                            authorid: site.getUserId(),
-                            timemodified: Math.floor(site.clock.now() / 1000),
-                            title: '',
-                            content: '',
-                            ...changes,
-                        });
+                        answer.submissions = answer.submissions.map(apply);
                     }
                 },
             ),
             site.editWsCacheForKey<{ submission: WorkshopSubmission }>(
                 this.getCacheKey('data', workshopId, 'submission'),
-                ({ submission }) => isIt(submission) && Object.assign(submission, changes),
+                answer => (answer.submission = apply(answer.submission)),
             ),
         ]);
     }
