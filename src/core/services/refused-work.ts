@@ -101,6 +101,8 @@ export class CoreRefusedWorkProvider {
             }
 
             const alert = await showNews(news, siteId);
+            // It may be closed before the next lines are done, and tells only who listens by then.
+            const closed = alert.onDidDismiss();
             // Only when it is on the screen: the app may be closed at any moment.
             const db = await CoreSites.getSiteDb(siteId);
             await allPromises(
@@ -109,7 +111,7 @@ export class CoreRefusedWorkProvider {
                     .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
             );
             // Of alerts above each other only one can be read.
-            await alert.onDidDismiss();
+            await closed;
         } finally {
             this.isTelling = false;
         }

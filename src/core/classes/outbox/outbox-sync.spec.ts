@@ -679,6 +679,21 @@ describe('work that waits to be sent', () => {
             ]);
         });
 
+        test('an alert that is closed at once holds up no other', async () => {
+            showNews.mockImplementation(async () => {
+                let isOpen = true;
+                setTimeout(() => (isOpen = false));
+
+                // Only who listens by then hears of it.
+                return { onDidDismiss: () => new Promise<void>(resolve => isOpen && resolve()) } as never;
+            });
+            for (const topic of [5, 6]) {
+                await write('jokes', topic, topic);
+                await sync.syncItem(topic);
+                await vi.waitFor(() => expect(showNews).toHaveBeenCalledTimes(topic - 4));
+            }
+        });
+
         test('the person sends it again, also after the next start, and the other one goes when it is deleted', async () => {
             await write('jokes', 1);
             await write('rumours', 2);
