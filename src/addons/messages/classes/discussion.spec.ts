@@ -1,6 +1,7 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../testing/unit/account';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../services/database/messages';
+import { AddonMessages } from '../services/messages';
 import { AddonMessagesSync } from '../services/messages-sync';
 import { AddonMessagesDiscussion } from './discussion';
 
@@ -220,6 +221,35 @@ describe('AddonMessagesDiscussion', () => {
         expect(getGap()).toEqual([]);
         expect(ids).toEqual(Array.from({ length: ids.length }, (_, index) => ids[0] + index));
         expect([ids[0] < 700, ids.at(-1)]).toEqual([true, 2000]);
+    });
+
+    it('leaves out no messages between those on the device and what was sent after many others', async () => {
+        const say = (id: number, useridfrom = 3) => ({ id, useridfrom, text: `Message ${id}`, timecreated: 1000 + id });
+        const onSite = Array.from({ length: 60 }, (_, index) => say(60 - index));
+        Object.assign(server.functions, {
+            core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_get_conversation: () => ({ id: 5, members: [], messages: [], type: 2 }),
+            core_message_get_conversation_messages: ({ limitfrom, limitnum }: Record<string, string>) => ({
+                id: 5,
+                members: [],
+                messages: onSite.slice(Number(limitfrom), Number(limitfrom) + Number(limitnum)),
+            }),
+            core_message_send_messages_to_conversation: (_: unknown, { userid }: { userid: number }) => {
+                onSite.unshift(say(onSite.length + 1, userid));
+
+                return [onSite[0]];
+            },
+        });
+        await signIn('ana');
+        await new AddonMessagesDiscussion(5).reload();
+        onSite.unshift(...Array.from({ length: 100 }, (_, index) => say(160 - index)));
+        await AddonMessages.sendMessageToConversationOnline(5, 'Late');
+
+        const discussion = new AddonMessagesDiscussion(5);
+        await discussion.loadStored();
+        await discussion.reload();
+        const ids = discussion.items.map(({ id }) => id!);
+        expect(ids).toEqual(Array.from({ length: ids.length }, (_, index) => ids[0] + index));
     });
 
     it('takes back a message that is deleted on its way, and says so when others still see it', async () => {

@@ -568,8 +568,12 @@ export class AddonMessagesDiscussion implements PagedList<object> {
         }
 
         const isFirst = !list.onSite.length;
+        // What the user has sent may be there without those before it, so only the oldest ones of the page tell.
+        const isJoined =
+            list.afterGap.every(({ timecreated }) => timecreated >= page.completeFrom) ||
+            page.messages.some(({ id, timecreated }) => timecreated <= page.completeFrom && list.has(id));
         // So many have come that others are between the old and the new ones.
-        const hasGap = !isFirst && page.canLoadMore && !page.messages.some(({ id }) => list.has(id));
+        const hasGap = !isFirst && page.canLoadMore && !isJoined;
         if (hasGap) {
             list.clear();
         }
