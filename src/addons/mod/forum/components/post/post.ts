@@ -1,4 +1,5 @@
 import { booleanAttribute, Component, Input } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -92,7 +93,10 @@ export class AddonModForumPostComponent {
         const { post, forum } = this;
 
         await AddonModForum.invalidateDiscussionPosts(post.discussionid);
-        await ignoreErrors(AddonModForum.getDiscussionPosts(post.discussionid, { cmId: forum.cmid }));
+        const options = { cmId: forum.cmid, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const answer = await ignoreErrors(AddonModForum.getDiscussionPosts(post.discussionid, options));
+        // The site may have kept a newer one.
+        this.ratingInfo = answer?.ratinginfo ?? this.ratingInfo;
     }
 }
 
