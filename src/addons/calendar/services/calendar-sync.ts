@@ -52,6 +52,7 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
         }
 
         const ids = repeat ? await getSeries(id, siteId) : [id];
+        await ignoreErrors(AddonCalendar.removeFromLists(ids, siteId));
         await Promise.all(
             ids.flatMap(eventId => [
                 // Read once more from what the device has kept, it would come back, and ring.

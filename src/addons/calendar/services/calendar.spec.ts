@@ -92,7 +92,9 @@ describe('AddonCalendar', () => {
         Object.assign(server.functions, {
             core_calendar_get_calendar_day_view: () => ({ events: onSite }),
             core_calendar_get_calendar_monthly_view: () => ({
-                weeks: [{ prepadding: [], postpadding: [], days: [{ mday: 1, events: onSite }] }],
+                weeks: [
+                    { prepadding: [], postpadding: [], days: [{ mday: dayjs(start * 1000).date(), events: onSite }] },
+                ],
                 daynames: [],
             }),
             core_calendar_get_calendar_upcoming_view: () => ({ events: onSite }),
@@ -188,6 +190,33 @@ describe('AddonCalendar', () => {
 
         setOnline(false);
         await vi.waitFor(async () => expect((await getNames()).sort()).toEqual(['New', 'Old']));
+    });
+
+    it('has events as they were written, changed and deleted right before the connection ended', async () => {
+        const day = dayjs(start * 1000);
+        const getShown = async (): Promise<string[][]> => {
+            const { weeks } = await AddonCalendar.getMonthlyEvents(day.year(), day.month() + 1);
+            const { events: upcoming } = await AddonCalendar.getUpcomingEvents();
+
+            return [
+                await getNames(),
+                weeks[0].days[0].events.map(({ name }) => name),
+                upcoming.map(({ name }) => name),
+            ];
+        };
+        const { answer } = network;
+        onSite.push({ id: 2, name: 'Cancelled', eventtype: 'user', timestart: start, timemodified: 5 });
+        await getShown();
+        await AddonCalendar.submitEvent(1, makeForm({ name: 'Changed' }));
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'New' }));
+        await AddonCalendar.deleteEvent(2, 'Cancelled');
+
+        setOnline(false);
+        network.answer = () => undefined;
+        const shown = await getShown();
+        network.answer = answer;
+        const names = ['Changed', 'New'];
+        expect(shown).toEqual([names, names, names]);
     });
 
     it('has an event that was moved on no other day without a connection, and reminds of it then', async () => {

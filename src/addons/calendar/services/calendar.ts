@@ -409,8 +409,41 @@ export class AddonCalendarProvider {
             }),
         );
         await ignoreErrors(storeEvents([event], site.getId(), true));
+        await ignoreErrors(this.showInLists(event, site));
 
         return event;
+    }
+
+    /** Takes events from the stored days, months and lists: the connection may end before these are read again. */
+    async removeFromLists(ids: number[], siteId?: string): Promise<void> {
+        await changeLists(await CoreSites.getSite(siteId), events => events.filter(({ id }) => !ids.includes(id)));
+    }
+
+    /** Has them show an event as it is now. */
+    private async showInLists(event: CalendarEventData, site: CoreSite): Promise<void> {
+        const start = dayjs(event.timestart * 1000);
+        const isOver = event.timestart + (event.timeduration ?? 0) < CoreTimeUtils.timestamp();
+        const add = (list: CalendarDaysEvents): void => {
+            const others = list.events.filter(({ id }) => id !== event.id);
+            list.events = [...others, event].sort((a, b) => a.timestart - b.timestart);
+        };
+
+        await changeLists(site, events => events.map(other => (other.id === event.id ? event : other)));
+        await Promise.all([
+            site.editWsCacheForKey(getPeriodCacheKey(start, 'day'), add),
+            site.editWsCacheForKey<CalendarMonthAnswer>(getPeriodCacheKey(start, 'month'), ({ weeks }) =>
+                weeks
+                    .flatMap(week => week.days)
+                    .filter(({ mday }) => mday === start.date())
+                    .forEach(add),
+            ),
+            site.editWsCacheForKey<CalendarDaysEvents>(getUpcomingCacheKey(), list => {
+                // How far the site looks ahead is only sure up to the last one.
+                if (!isOver && list.events.some(({ timestart }) => timestart >= event.timestart)) {
+                    add(list);
+                }
+            }),
+        ]);
     }
 
     /** Gives the reminders of an event that was written on the device to the site's one. */
@@ -559,7 +592,7 @@ export class AddonCalendarProvider {
         return this.read(
             isDay ? 'core_calendar_get_calendar_day_view' : 'core_calendar_get_calendar_monthly_view',
             { year: date.year(), month: date.month() + 1, ...(isDay ? { day: date.date() } : { mini: true }) },
-            { ...preSets, cacheKey: `${CACHE_KEY}${unit}:${date.format(isDay ? 'YYYY:M:D' : 'YYYY:M')}` },
+            { ...preSets, cacheKey: getPeriodCacheKey(date, unit) },
             siteId,
         );
     }
@@ -583,5 +616,17 @@ export class AddonCalendarProvider {
 export const AddonCalendar = makeSingleton(AddonCalendarProvider);
 
 const getEventCacheKey = (id: number): string => `${CACHE_KEY}event:${id}`;
+const getPeriodCacheKey = (date: Dayjs, unit: 'day' | 'month'): string =>
+    `${CACHE_KEY}${unit}:${date.format(unit === 'day' ? 'YYYY:M:D' : 'YYYY:M')}`;
 const getUpcomingCacheKey = (): string => `${CACHE_KEY}upcoming`;
 const getTypesCacheKey = (courseId = 0): string => `${CACHE_KEY}types:${courseId}`;
+
+/** Changes the events of all stored days, months and lists. */
+function changeLists(site: CoreSite, change: (events: CalendarEventData[]) => CalendarEventData[]): Promise<void> {
+    return site.editWsCacheForKeyStartingWith<CalendarMonthAnswer | CalendarDaysEvents | object>(CACHE_KEY, answer => {
+        const lists = 'weeks' in answer ? answer.weeks.flatMap(week => week.days) : [answer];
+        for (const list of lists.filter(candidate => 'events' in candidate)) {
+            list.events = change(list.events);
+        }
+    });
+}

@@ -138,11 +138,26 @@ export class SiteCache {
 
     /** Changes the answers of a key in place; they stay as old as they are. */
     async edit<T>(key: string, edit: (answer: T) => void): Promise<void> {
+        await this.rewrite(() => this.table.getMany({ key }), inPlace(edit));
+    }
+
+    /** The same for all keys that begin so. */
+    async editPrefix<T>(prefix: string, edit: (answer: T) => void): Promise<void> {
+        await this.rewrite(() => this.table.getManyWhere(startsWith(prefix)), inPlace(edit));
+    }
+
+    /** The same for answers that are no records: another one takes their place. */
+    async replace(key: string, answer: string | null): Promise<void> {
+        await this.rewrite(
+            () => this.table.getMany({ key }),
+            () => JSON.stringify(answer),
+        );
+    }
+
+    private async rewrite(readRows: () => Promise<WsCacheRow[]>, change: (data: string) => string): Promise<void> {
         await this.change(async () => {
-            for (const { id, data } of await this.table.getMany({ key })) {
-                const answer = JSON.parse(data) as T;
-                edit(answer);
-                const edited = JSON.stringify(answer);
+            for (const { id, data } of await readRows()) {
+                const edited = change(data);
                 // A write takes longer than all the rest, and a list can have a hundred pages.
                 if (edited !== data) {
                     await this.table.update({ data: edited }, { id });
@@ -206,13 +221,7 @@ export class SiteCache {
 
         this.logger.debug(`Invalidate cache for key starting with: ${prefix}`);
 
-        await this.change(() =>
-            this.invalidateWhere({
-                sql: 'key LIKE ?',
-                sqlParams: [`${prefix}%`],
-                js: row => !!row.key?.startsWith(prefix),
-            }),
-        );
+        await this.change(() => this.invalidateWhere(startsWith(prefix)));
     }
 
     async getSize(): Promise<number> {
@@ -317,3 +326,18 @@ export class SiteCache {
         }
     }
 }
+
+const startsWith = (prefix: string): TableQueryConditions<WsCacheRow> => ({
+    sql: 'key LIKE ?',
+    sqlParams: [`${prefix}%`],
+    js: row => !!row.key?.startsWith(prefix),
+});
+
+const inPlace =
+    <T>(edit: (answer: T) => void) =>
+    (data: string): string => {
+        const answer = JSON.parse(data) as T;
+        edit(answer);
+
+        return JSON.stringify(answer);
+    };

@@ -342,6 +342,19 @@ export class CoreSite {
         return this.cache.edit(key, edit);
     }
 
+    /** The same for a text in place of a record. */
+    replaceWsCacheForKey(key: string, answer: string | null): Promise<void> {
+        this.requests.invalidate(ofRequest => ofRequest === key);
+
+        return this.cache.replace(key, answer);
+    }
+
+    editWsCacheForKeyStartingWith<T>(prefix: string, edit: (answer: T) => void): Promise<void> {
+        this.requests.invalidate(ofRequest => !!ofRequest?.startsWith(prefix));
+
+        return this.cache.editPrefix(prefix, edit);
+    }
+
     invalidateWsCacheForKey(key: string): Promise<void> {
         this.requests.invalidate(ofRequest => !!key && ofRequest === key);
 
