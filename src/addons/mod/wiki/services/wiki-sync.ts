@@ -9,9 +9,10 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { WIKI_COMPONENT } from '../component';
 import { NEW_PAGES_TABLE_NAME, type WikiNewPageRow } from './database/wiki';
-import type { SubwikiKey } from './types';
+import type { SubwikiKey, WikiSubwikiPage } from './types';
 import { AddonModWiki, AddonModWikiProvider } from './wiki';
 import { AddonModWikiOffline, getSubwikiOfPage, toSubwikiKey } from './wiki-offline';
 
@@ -41,18 +42,36 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
         event: { wikiId: row.wikiid, subwikiId: row.subwikiid, userId: row.userid, groupId: row.groupid },
     }),
 
-    send: async (row, siteId) => ({
-        newId: await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwikiOfPage(row), siteId),
-    }),
+    async send(row, siteId) {
+        const newId = await AddonModWiki.newPageOnline(row.title, row.cachedcontent, getSubwikiOfPage(row), siteId);
+        // The row stays until the device has the page in its place: the connection may end now.
+        await ignoreRefusal(
+            Promise.all([
+                readPagesBeside(row, siteId),
+                AddonModWiki.getPageContents(newId, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }),
+            ]),
+        );
+
+        return { newId };
+    },
 
     /** Titles are unique: what has the title and the text is the page. */
-    async isOnSite({ wikiid, groupid: groupId, userid: userId, title, cachedcontent }, siteId) {
+    async isOnSite(row, siteId) {
+        const { title, cachedcontent } = row;
         const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
-        const pages = await AddonModWiki.getSubwikiPages(wikiid, { ...options, groupId, userId });
-        const page = pages.find(found => found.title === title);
-        const contents = page && (await AddonModWiki.getPageContents(page.id, options));
+        const page = (await readPagesBeside(row, siteId)).find(found => found.title === title);
+        if (!page) {
+            return undefined;
+        }
 
-        return contents && hasSameWords(contents.cachedcontent, cachedcontent) ? page?.id : undefined;
+        const [shown, written] = await Promise.all([
+            AddonModWiki.getPageContents(page.id, options),
+            // Others may be changing it.
+            ignoreRefusal(AddonModWiki.getPageForEditing(page.id, undefined, false, siteId)),
+        ]);
+
+        // What is shown has links and headings that the site has made.
+        return hasSameWords(written?.content ?? shown.cachedcontent, cachedcontent) ? page.id : undefined;
     },
 
     isVersionOf: (row, earlier) =>
@@ -71,16 +90,6 @@ export const NEW_PAGES: Outbox<WikiNewPageRow, WikiSyncResult> = {
             { pageId, pageTitle: row.title, ...getSubwikiOfPage(row) },
             siteId,
         );
-    },
-
-    async renew({ wikiid, groupid: groupId, userid: userId }, options, pageId) {
-        // The site may just have made its part of the wiki.
-        await AddonModWiki.getSubwikis(wikiid, options);
-        const { siteId } = options;
-        await Promise.all([
-            AddonModWiki.getSubwikiPages(wikiid, { groupId, userId, siteId }),
-            pageId && AddonModWiki.getPageContents(pageId, { siteId }),
-        ]);
     },
 };
 
@@ -129,3 +138,18 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
 }
 
 export const AddonModWikiSync = makeSingleton(AddonModWikiSyncProvider);
+
+/** The site's pages of the subwiki that a new one belongs to. */
+async function readPagesBeside(
+    { subwikiid, wikiid, groupid: groupId, userid: userId }: WikiNewPageRow,
+    siteId: string,
+): Promise<WikiSubwikiPage[]> {
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const [pages] = await Promise.all([
+        AddonModWiki.getSubwikiPages(wikiid, { ...options, groupId, userId }),
+        // The site may just have made it, with its first page.
+        subwikiid > 0 ? undefined : AddonModWiki.getSubwikis(wikiid, options),
+    ]);
+
+    return pages;
+}

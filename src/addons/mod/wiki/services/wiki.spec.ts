@@ -14,7 +14,7 @@ import { AddonModWikiSync } from './wiki-sync';
 const WIKI = 5;
 
 describe('Wikis', () => {
-    const { server, signIn } = useAccounts([
+    const { network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
     ]);
     let titles: string[];
@@ -105,6 +105,54 @@ describe('Wikis', () => {
             });
             expect(await contents).toMatchObject({ title: 'Fen' });
         });
+    });
+
+    it('go on with what was saved when the connection ends right after it', async () => {
+        const key = { subwikiId: 12, wikiId: WIKI };
+        const siteId = (await signIn()).getId();
+        const texts = ['<p>Herons.</p>'];
+        Object.assign(server.functions, {
+            mod_wiki_get_subwikis: () => ({ subwikis: [{ id: 12, wikiid: WIKI, groupid: '0', userid: 0 }] }),
+            mod_wiki_get_subwiki_pages: () => ({ pages: titles.map((title, index) => ({ id: index + 1, title })) }),
+            mod_wiki_get_page_contents: ({ pageid }: Record<string, string>) => ({
+                page: {
+                    id: Number(pageid),
+                    title: titles[Number(pageid) - 1],
+                    cachedcontent: texts[Number(pageid) - 1],
+                },
+            }),
+            mod_wiki_get_page_for_editing: () => ({ pagesection: { content: '<p>See [[Birds]]</p>', version: '1' } }),
+            mod_wiki_edit_page: ({ pageid, content }: Record<string, string>) => {
+                texts[Number(pageid) - 1] = content;
+
+                return { pageid: Number(pageid) };
+            },
+        });
+        const cutAfter = (name: string): void => {
+            let isCut = false;
+            network.answer = request => {
+                const response = isCut ? undefined : server.answer(request);
+                isCut ||= request.body['wsfunction'] === name;
+
+                return response;
+            };
+        };
+        const map = '<img src="@@PLUGINFILE@@/map.svg">';
+        const files = [{ filename: 'map.svg', fileurl: 'https://campus.example/map.svg' }];
+
+        await AddonModWiki.findPage(key, 'Birds');
+        await AddonModWiki.getPageContents(1);
+        cutAfter('mod_wiki_edit_page');
+        await AddonModWiki.editPage(1, map, undefined, siteId, files);
+        expect((await AddonModWiki.getPageContents(1)).cachedcontent).toContain('https://campus.example/map.svg');
+
+        cutAfter('mod_wiki_new_page');
+        await AddonModWiki.newPage('Moss', '<p>See [[Birds]]</p>', key);
+        expect(await getTitles(12, 0)).toEqual(['Moss']);
+        network.answer = server.answer;
+        await AddonModWikiSync.syncSite(siteId, true);
+        expect(await getTitles(12, 0)).toEqual([]);
+        expect(titles).toEqual(['Birds', 'Moss']);
     });
 
     it('take no answer without an id for a saved page', async () => {

@@ -160,7 +160,14 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
         return pagesection;
     }
 
-    async editPage(pageId: number, content: string, section?: string, siteId?: string): Promise<number> {
+    /** @param files Those that the text shows. */
+    async editPage(
+        pageId: number,
+        content: string,
+        section?: string,
+        siteId?: string,
+        files?: RemoteFileInfo[],
+    ): Promise<number> {
         const site = await CoreSites.getSite(siteId);
         const { pageid } = await site.write<{ pageid: number }>('mod_wiki_edit_page', {
             pageid: pageId,
@@ -168,6 +175,14 @@ export class AddonModWikiProvider extends CoreCourseActivityServiceBase<WikiReco
             ...(section && { section }),
         });
         const id = readId(pageid);
+        if (!section) {
+            // The connection may end before it is read again.
+            await ignoreErrors(
+                site.editWsCacheForKey<{ page: WikiPageContents }>(this.getCacheKey('page', id), ({ page }) => {
+                    page.cachedcontent = CoreTextUtils.replacePluginfileUrls(content, files);
+                }),
+            );
+        }
         await ignoreErrors(this.invalidatePage(id, site.getId()));
 
         return id;

@@ -229,7 +229,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             throw new CoreError(Translate.instant('addon.mod_wiki.wrongversionlock'));
         }
         this.sentContent = content;
-        await AddonModWiki.editPage(pageId, content, this.section, this.siteId);
+        await AddonModWiki.editPage(pageId, content, this.section, this.siteId, this.subwikiFiles);
 
         return true;
     }
