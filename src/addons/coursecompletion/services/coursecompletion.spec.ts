@@ -42,6 +42,20 @@ describe('The completion of a course', () => {
         expect(AddonCourseCompletion.canMarkSelfCompleted(userId, completion)).toBe(can);
     });
 
+    it('stays declared when the connection ends right after it', async () => {
+        const { answer: online } = network;
+        server.functions['core_completion_mark_course_self_completed'] = () => ({ status: true, warnings: [] });
+        answer = () => ({ completionstatus: status(false, { type: 1, complete: false }) });
+        expect(AddonCourseCompletion.canMarkSelfCompleted(3, await AddonCourseCompletion.getCompletion(5))).toBe(true);
+        await AddonCourseCompletion.markCourseAsSelfCompleted(5);
+        await AddonCourseCompletion.invalidateCourseCompletion(5);
+
+        network.answer = () => undefined;
+        const completion = await AddonCourseCompletion.getCompletion(5);
+        network.answer = online;
+        expect(AddonCourseCompletion.canMarkSelfCompleted(3, completion)).toBe(false);
+    });
+
     it('shows where the course tracks it, or nobody knows', async () => {
         const getUserCourse = vi.spyOn(CoreCourses.instance, 'getUserCourse');
         const cases: [object, boolean][] = [

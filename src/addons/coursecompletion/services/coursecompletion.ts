@@ -116,6 +116,17 @@ export class AddonCourseCompletionProvider {
         if (!status) {
             throw new CoreError('Cannot mark course as self completed');
         }
+
+        // The connection may end before it is read again.
+        await ignoreErrors(
+            site.editWsCacheForKey<{ completionstatus: CourseCompletionStatus }>(
+                this.getCompletionCacheKey(courseId, site.getUserId()),
+                ({ completionstatus }) =>
+                    completionstatus.completions
+                        .filter(({ type }) => type === COURSE_COMPLETION_CRITERIA.SELF)
+                        .forEach(criterion => (criterion.complete = true)),
+            ),
+        );
     }
 
     isPluginViewEnabled(): boolean {

@@ -21,16 +21,18 @@ import { CourseStatuses } from './course/status';
 import { ViewedModules } from './course/views';
 import { CoreCourseOffline } from './course-offline';
 import type { CourseDownloadStatusRow, ViewedModuleRow } from './database/course';
-import type {
-    CourseAnyRecord,
-    CourseBlock,
-    CourseModuleRecord,
-    CourseSectionRecord,
-    ModuleBasicInfo,
-    ModuleCompletionData,
-    ModuleContentFile,
-    ModuleGradeInfo,
-    ReadOptions,
+import type { OfflineManualCompletion } from './database/course-offline';
+import {
+    CoreCourseModuleCompletionStatus,
+    type CourseAnyRecord,
+    type CourseBlock,
+    type CourseModuleRecord,
+    type CourseSectionRecord,
+    type ModuleBasicInfo,
+    type ModuleCompletionData,
+    type ModuleContentFile,
+    type ModuleGradeInfo,
+    type ReadOptions,
 } from './types';
 
 export type { ActivityCompletionStatus, ManualCompletionResult } from './course/completion';
@@ -416,6 +418,32 @@ export class CoreCourseProvider {
         siteId?: string,
     ): Promise<completion.ManualCompletionResult> {
         return completion.markCompletedManuallyOnline(cmId, completed, siteId);
+    }
+
+    /** Has the stored answers tell what the site has just taken: the connection may end before they are read again. */
+    async keepCompletion({ cmid, courseid, completed }: OfflineManualCompletion, siteId: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const state = completed
+            ? CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE
+            : CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE;
+        const statusesKey = this.getActivitiesCompletionCacheKey(courseid, site.getUserId());
+
+        await Promise.all([
+            ...[this.getSectionsCacheKey(courseid), this.getModuleCacheKey(cmid)].map(key =>
+                site.editWsCacheForKey<CourseSectionRecord[] | object>(key, answer => {
+                    const listed = Array.isArray(answer)
+                        ? this.getSectionsModules(answer as CourseSectionRecord[])
+                        : [];
+                    const completiondata = listed.find(({ id }) => id === cmid)?.completiondata;
+                    if (completiondata) {
+                        completiondata.state = state;
+                    }
+                }),
+            ),
+            site.editWsCacheForKey<{ statuses: completion.ActivityCompletionStatus[] }>(statusesKey, ({ statuses }) =>
+                statuses.filter(status => status.cmid === cmid).forEach(status => (status.state = state)),
+            ),
+        ]);
     }
 
     /** Has screens read again when the view that was just reported may have completed the activity. */

@@ -6,9 +6,10 @@ import { CoreCourseOffline } from './course-offline';
 import { CoreCourseLogHelper } from './log-helper';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { CoreCourseSync, CoreCourseSyncProvider } from './sync';
+import type { CourseModuleRecord, CourseSectionRecord, ModuleCompletionData } from './types';
 
 describe('what was done in courses without a connection', () => {
-    const { server, network, enter } = useCourse();
+    const { server, network, enter, setSections } = useCourse();
     const answer = server.answer;
     let siteId: string;
 
@@ -73,6 +74,21 @@ describe('what was done in courses without a connection', () => {
             expect(getSent(UPDATE)).toHaveLength(5);
             expect(await getWaiting()).toEqual([]);
             expect(heard).toMatchObject([{ courseId: COURSE_ID, warnings: [], siteId }]);
+        });
+
+        test('A tick stays when the connection ends right after the site has taken it', async () => {
+            const completiondata = { state: 0, timecompleted: 0, tracking: 1 } as ModuleCompletionData;
+            const modules = [{ id: 1, modname: 'notes', name: 'Moss', completiondata }] as CourseModuleRecord[];
+            await setSections({ id: 1, name: 'Plants', modules } as CourseSectionRecord);
+            await CoreCourse.getSections(COURSE_ID);
+            await CoreCourse.getActivitiesCompletionStatus(COURSE_ID);
+            expect(await CoreCourse.markCompletedManually(1, true, COURSE_ID)).toEqual({ status: true });
+
+            goOffline();
+            network.answer = () => undefined;
+            const [section] = await CoreCourse.getSections(COURSE_ID);
+            expect(section.modules[0].completiondata?.state).toBe(1);
+            expect((await CoreCourse.getActivitiesCompletionStatus(COURSE_ID))[1].state).toBe(1);
         });
 
         test('The site hears last what was ticked last', async () => {

@@ -26,8 +26,10 @@ export const TICKS: Outbox<OfflineManualCompletion> = {
         event: { courseId },
     }),
 
-    async send({ cmid, completed }, siteId) {
+    async send(tick, siteId) {
+        const { cmid, completed } = tick;
         await CoreCourse.markCompletedManuallyOnline(cmid, !!completed, siteId);
+        await ignoreErrors(CoreCourse.keepCompletion(tick, siteId));
         await ignoreErrors(CoreCourse.invalidateModule(cmid, siteId));
     },
 
