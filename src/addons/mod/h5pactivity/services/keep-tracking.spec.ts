@@ -137,6 +137,9 @@ describe('What players tell of their users', () => {
     });
 
     test('The last state counts: the one that waits here, and then that of the site', async () => {
+        connect();
+        state = '"little"';
+        expect(await CoreXAPI.getState(key, {}, site.getId())).toBe('"little"');
         cut();
         await stop('"half & more"');
         await stop('"nearly all"');
@@ -146,5 +149,9 @@ describe('What players tell of their users', () => {
         await sync();
         expect(state).toBe('"nearly all"');
         expect(await AddonModH5PActivitySync.hasWork(7, site.getId())).toBe(false);
+
+        // Nobody has read it again since.
+        cut();
+        expect(await CoreXAPI.getState(key, {}, site.getId())).toBe('"nearly all"');
     });
 });

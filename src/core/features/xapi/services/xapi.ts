@@ -4,6 +4,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreXAPIOffline, XAPI_STATE_DELETED } from './xapi-offline';
 
 /** The state in which somebody has left a content. */
@@ -59,13 +60,13 @@ export class CoreXAPIProvider {
             { ...this.getParameters(site, key), stateData },
             { typeExpected: 'boolean' },
         );
-        this.lastStates.set(siteId + getCacheKey(key), stateData);
+        await this.keepState(key, stateData, site);
     }
 
     async deleteStateOnline(key: XAPIStateKey, siteId: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         await site.write('core_xapi_delete_state', this.getParameters(site, key), { typeExpected: 'boolean' });
-        this.lastStates.set(siteId + getCacheKey(key), undefined);
+        await this.keepState(key, undefined, site);
     }
 
     /** Whether somebody has gone on elsewhere since the state was read or sent here. What waits on the device is newer. */
@@ -124,6 +125,14 @@ export class CoreXAPIProvider {
     async invalidateState(key: XAPIStateKey, siteId: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         await site.invalidateWsCacheForKey(getCacheKey(key));
+    }
+
+    /** What the site has just taken is what people go on with, also when the connection ends before it is read again. */
+    private async keepState(key: XAPIStateKey, stateData: string | undefined, site: CoreSite): Promise<void> {
+        const cacheKey = getCacheKey(key);
+
+        this.lastStates.set(site.getId() + cacheKey, stateData);
+        await ignoreErrors(site.replaceWsCacheForKey(cacheKey, stateData ?? null));
     }
 
     private getParameters(site: CoreSite, { component, itemId, stateId }: XAPIStateKey): Record<string, string> {
