@@ -239,6 +239,29 @@ describe('Somebody who plays a lesson', () => {
         expect(await answer(played, CHOICE, RIGHT)).toMatchObject({ newpageid: ESSAY });
     });
 
+    test('has the next try counted when the connection ended right after the one before', async () => {
+        const first = await begin();
+        await AddonModLesson.readRetake(LESSON, 0, { siteId });
+        let isCut = false;
+        network.answer = request => {
+            const response = isCut ? undefined : server.answer(request);
+            isCut ||= request.body['wsfunction'] === 'mod_lesson_process_page';
+
+            return response;
+        };
+        await answer(first, CHOICE, WRONG);
+        first.close();
+
+        const second = await begin();
+        await answer(second, CHOICE, WRONG);
+        // By this number it is told from the one that has arrived.
+        expect(await AddonModLessonOffline.getRetakeAttempts(LESSON, 0, siteId)).toMatchObject([{ tries: 1 }]);
+        second.close();
+        connect();
+        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        expect(river.log).toEqual([CHOICE, CHOICE]);
+    });
+
     test('keeps an answer to which the site has said nothing that means anything', async () => {
         river.isPlayableOffline = false;
         const played = await begin();

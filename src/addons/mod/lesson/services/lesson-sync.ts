@@ -43,7 +43,8 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
     hasDraft: true,
     getItem: row => ({ ...getItem(row), text: siteId => describe(row, siteId) }),
 
-    async send({ lessonid, retake, pageid, data, type }, siteId) {
+    async send(row, siteId) {
+        const { lessonid, retake, pageid, data, type } = row;
         if (await isOver(lessonid, retake, siteId)) {
             if (type === TYPE_STRUCTURE) {
                 // Nobody misses that a text was seen.
@@ -65,6 +66,9 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
 
                 throw error;
             });
+        if (step && type === TYPE_QUESTION && !step.noanswer) {
+            await ignoreErrors(AddonModLesson.keepAnswer(row, step, siteId));
+        }
         // It travels with what the screen reads next.
         void ignoreErrors(
             AddonModLesson.readRetake(lessonid, retake, { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK }),

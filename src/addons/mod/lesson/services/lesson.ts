@@ -15,6 +15,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { readReceipt } from '@core/utils/read-id';
 import { LESSON_COMPONENT } from '../component';
+import type { LessonStepRow } from './database/offline';
 import type {
     LessonAccessInfo,
     LessonAccessReason,
@@ -342,6 +343,21 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
 
     protected override invalidateDetails({ id }: LessonRecord, siteId: string): Promise<void> {
         return this.invalidateLesson(id, siteId);
+    }
+
+    /** Counts an answer that the site has just taken: the connection may end before it is read again. */
+    async keepAnswer(
+        { lessonid, retake, pageid, answerid, useranswer }: LessonStepRow,
+        { correctanswer }: LessonProcessResult,
+        siteId: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const key = this.getDataKey(lessonid, `attempts:${retake}:${site.getUserId()}`);
+        const timeseen = site.clock.now() / 1000;
+
+        await site.editWsCacheForKey<{ attempts: LessonQuestionAttempt[] }>(key, ({ attempts }) => {
+            attempts.push({ pageid, answerid, useranswer, timeseen, correct: Number(correctanswer) });
+        });
     }
 
     /** Has on the device what the next page depends on when the connection is lost. */
