@@ -4,6 +4,7 @@ import { CoreFile } from '@core/services/file';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useFilepool } from '../../../testing/unit/filepool';
 import { PRIVATE_FILES_SITE_SCHEMA } from './database/uploads';
+import { AddonPrivateFiles } from './privatefiles';
 import { AddonPrivateFilesUploads, AddonPrivateFilesUploadsProvider } from './uploads';
 
 describe('files on their way to the site', () => {
@@ -113,6 +114,18 @@ describe('files on their way to the site', () => {
             goOn?.();
         },
     );
+
+    it('are among the others from then on, also for who has looked at something else meanwhile', async () => {
+        server.functions['core_user_add_user_private_files'] = () => {
+            onSite = [{ filename: 'g.mp3', filesize: 5 }];
+
+            return {};
+        };
+        await add('g.mp3');
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        await AddonPrivateFilesUploads.waitForSync('my');
+        expect(await AddonPrivateFiles.getPrivateFiles()).toMatchObject(onSite);
+    });
 
     it('can be taken back while they are sent', async () => {
         let fail!: (error: Error) => void;

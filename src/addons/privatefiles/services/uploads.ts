@@ -27,6 +27,11 @@ const UPLOADS: Outbox<UploadRow> = {
     send: (row, siteId) => AddonPrivateFilesUploads.send(row, siteId),
     removeFiles: (row, siteId) => CoreFile.removeDir(getFolder(row, siteId)),
 
+    /** Who has left the list of files meanwhile finds it there later. */
+    async whenSent(_, siteId) {
+        await readOwnFiles(siteId);
+    },
+
     async isOnSite(row, siteId) {
         const file = await getFile(row, siteId);
         if (!file) {
