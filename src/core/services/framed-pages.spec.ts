@@ -79,6 +79,17 @@ it('keeps what a package stores for it alone, until it is removed from the devic
     expect(await first.readValues!()).toEqual([]);
 });
 
+it('keeps what packages store when a page that belongs to none was open while another was removed', async () => {
+    const kept = await open('filepool/kept');
+    await save(kept, ['local', 'page', '1']);
+    const url = `${CoreFile.getBasePathInstant()}/tmp/page.html`;
+    const other = CoreFramedPages.show(document.createElement('iframe'), { url });
+
+    CoreEvents.trigger(CoreEvents.SITE_STORAGE_DELETED, {}, CoreSites.getCurrentSiteId());
+    await other.close();
+    expect(await kept.readValues!()).toEqual([['local', 'page', '1']]);
+});
+
 it('keeps contents apart that share a folder with their libraries', async () => {
     const first = await open('h5p/contents/a', 'h5p');
     const second = await open('h5p/contents/b', 'h5p');

@@ -125,7 +125,7 @@ export class CoreFramedPagesProvider {
             post: message => opened.post(message),
             close: async () => {
                 await opened.close();
-                if (removals !== this.removals) {
+                if (siteId && removals !== this.removals) {
                     // Pages that were removed while they were open have saved once more.
                     await ignoreErrors(this.forgetRemovedPackages(siteId, folder));
                 }
