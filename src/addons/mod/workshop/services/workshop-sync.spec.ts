@@ -254,10 +254,39 @@ describe('Work in workshops that waits', () => {
         instance.attachments = [await CoreFile.writeFile('tmp/photo.txt', 'a heron')];
 
         await offline(() => assess('Lovely'));
+        const authorid = CoreSites.getCurrentSiteUserId();
+        submissions.push({ id: 5, authorid, title: 'Reeds', content: 'At the desk', timemodified: 900 } as never);
         await sync();
         expect(sent).toEqual(['Lovely']);
         await instance['loader'].load({ isQuiet: true });
         expect(instance.attachments).toMatchObject([{ name: 'photo.txt' }]);
+        // It is asked about when the form is saved.
+        expect(instance['draft']!.version).toBe('0');
+        page.destroy();
+    });
+
+    test('A file that is added while the saved ones are on their way stands beside those of the site', async () => {
+        const [photo, second] = await Promise.all(
+            ['photo', 'second'].map(name => CoreFile.writeFile(`tmp/${name}.txt`, name)),
+        );
+        await offline(() => write('<p>Reeds</p>', [photo]));
+        await Router.navigateByUrl(`/edit?courseId=${COURSE}&cmId=90`);
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopEditSubmissionPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance.attachments).toHaveLength(1));
+        network.answer = request => {
+            if (request.body['wsfunction'] === 'mod_workshop_add_submission') {
+                instance.attachments = [...instance.attachments, second];
+            }
+
+            return server.answer(request);
+        };
+        await sync();
+        await vi.waitFor(() => expect(instance.stored).toBeUndefined());
+
+        // The device has no photo any more.
+        expect(instance.attachments).toMatchObject([{ filename: 'photo.txt' }, { name: 'second.txt' }]);
+        expect(instance['draft']!.version).toBe(getSubmissionVersion(submissions[0]));
         page.destroy();
     });
 

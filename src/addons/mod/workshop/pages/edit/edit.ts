@@ -12,6 +12,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { FileItem } from '@core/services/file-helper';
@@ -32,7 +33,7 @@ import type { WorkshopRecord, WorkshopSubmission } from '../../services/types';
 import { getSubmissionVersion } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
 import { AddonModWorkshopHelper, getTitle } from '../../services/workshop-helper';
-import { AddonModWorkshopOffline } from '../../services/workshop-offline';
+import { AddonModWorkshopOffline, getSubmissionFolder } from '../../services/workshop-offline';
 import { AddonModWorkshopSync, WORKSHOP_AUTO_SYNCED } from '../../services/workshop-sync';
 
 interface SubmissionForm {
@@ -257,18 +258,24 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             ? await AddonModWorkshopOffline.getSubmissionFiles(stored)
             : (submission?.attachmentfiles ?? []);
         const form = stored ? { title: stored.title, content: stored.content } : toForm(submission);
-        const isFilled = await this.draft.load(form, stored?.version ?? getSubmissionVersion(submission));
+        // Other files were chosen for the version that the form shows. Only what the user has saved changes that.
+        const hasSaved = stored?.timemodified !== this.stored?.timemodified;
+        const isFilled =
+            (hasSaved || !this.hasOtherFiles()) &&
+            (await this.draft.load(form, stored?.version ?? getSubmissionVersion(submission)));
 
         return () => {
-            // What was refused is in the form again, with the files as they are kept.
-            const isSavedAnew = !!stored && stored.timemodified !== this.stored?.timemodified;
-
             this.stored = stored;
             this.submission = submission;
             this.workshop = workshop;
-            if (!this.hasOtherFiles() || (isFilled && isSavedAnew)) {
+            if (!this.hasOtherFiles() || (isFilled && hasSaved && stored)) {
+                // What was refused is in the form again, with the files as they are kept.
                 this.originalFiles = files;
                 this.attachments = [...files];
+            } else {
+                const folder = getSubmissionFolder(workshop.id);
+                this.originalFiles = followFiles(this.originalFiles, folder, files);
+                this.attachments = followFiles(this.attachments, folder, files);
             }
             if (isFilled) {
                 this.contentControl.setValue(this.draft!.values.content);
