@@ -1,3 +1,4 @@
+import { CoreGoneError } from '@core/classes/errors/goneerror';
 import { CoreHttpError } from '@core/classes/errors/httperror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreSiteError } from '@core/classes/errors/siteerror';
@@ -53,7 +54,10 @@ export function isRefusedBySite(error: unknown): boolean {
 
 /** Whether the site has it no more: somebody else has deleted it, or the receipt of a deletion got lost. */
 export function isGoneFromSite(error: unknown): boolean {
-    return error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE;
+    return (
+        error instanceof CoreGoneError ||
+        (error instanceof CoreWSError && error.errorcode === MISSING_RECORD_ERROR_CODE)
+    );
 }
 
 /** Whether nothing was said about the request itself: the site can't be reached, or has trouble of its own. */
@@ -86,7 +90,7 @@ export async function ignoreRefusal<Answer>(answer?: Promise<Answer>): Promise<A
     try {
         return await answer;
     } catch (error) {
-        if (isRefusedBySite(error)) {
+        if (isRefusedBySite(error) || isGoneFromSite(error)) {
             return undefined;
         }
 

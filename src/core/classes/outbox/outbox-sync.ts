@@ -352,7 +352,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         } catch (error) {
             const isOutdated = error instanceof CoreOutdatedWorkError;
 
-            if (!isOutdated && !isRefusedBySite(error)) {
+            if (!isOutdated && !isRefusedBySite(error) && !isGoneFromSite(error)) {
                 throw error;
             }
             // A site refuses what it has already.

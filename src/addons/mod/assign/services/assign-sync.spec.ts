@@ -356,6 +356,21 @@ describe('Work on assignments that waits', () => {
         expect(await getReasons()).toEqual([]);
     });
 
+    test('Homework whose assignment was deleted meanwhile can be read and copied', async () => {
+        const readAssignments = server.functions['mod_assign_get_assignments'];
+        await offline(() => write('From the train'));
+        server.functions['mod_assign_get_assignments'] = () => ({ courses: [{ assignments: [] }] });
+        await AddonModAssign.invalidateActivities(COURSE);
+        await getAssign().catch(() => undefined);
+
+        await sync().catch(() => undefined);
+        const [refused] = await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
+        server.functions['mod_assign_get_assignments'] = readAssignments;
+        await AddonModAssign.invalidateActivities(COURSE);
+        await getAssign();
+        expect(refused).toMatchObject({ text: '<p>From the train</p>', page: null });
+    });
+
     test('What a plug-in has asked for waits for the plug-in, and is kept when the site takes it no more', async () => {
         const keep = (place: string) =>
             offline(async () => AddonModAssignOffline.saveSubmission(ASSIGN, COURSE, { place }, 100, false));

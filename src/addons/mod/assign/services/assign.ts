@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreGoneError } from '@core/classes/errors/goneerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreInterceptor } from '@core/classes/interceptor';
 import { CoreSite } from '@core/classes/site/site';
@@ -101,7 +102,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         const assign = courses.at(0)?.assignments.find(candidate => String(candidate[field]) === String(value));
 
         if (!assign) {
-            throw new CoreError(Translate.instant('core.course.modulenotfound'));
+            throw new CoreGoneError(Translate.instant('core.course.modulenotfound'));
         }
 
         return { ...assign, coursemodule: assign.cmid };

@@ -1,6 +1,7 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreGoneError } from '@core/classes/errors/goneerror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
@@ -120,7 +121,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         );
 
         if (!forum) {
-            throw new CoreError(Translate.instant('core.course.modulenotfound'));
+            throw new CoreGoneError(Translate.instant('core.course.modulenotfound'));
         }
 
         return forum;

@@ -1,4 +1,4 @@
-import { CoreError } from '@core/classes/errors/error';
+import { CoreGoneError } from '@core/classes/errors/goneerror';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
@@ -99,7 +99,7 @@ export abstract class CoreCourseActivityServiceBase<Instance extends ActivityIns
         );
         const activity = answer[this.names.list].find(candidate => String(candidate[field]) === String(value));
         if (!activity) {
-            throw new CoreError(Translate.instant('core.course.modulenotfound'));
+            throw new CoreGoneError(Translate.instant('core.course.modulenotfound'));
         }
 
         return this.complete?.(activity, answer) ?? activity;
