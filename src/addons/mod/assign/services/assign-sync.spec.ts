@@ -371,6 +371,18 @@ describe('Work on assignments that waits', () => {
         expect(refused).toMatchObject({ text: '<p>From the train</p>', page: null });
     });
 
+    test('Homework whose assignment was hidden for a while is handed in', async () => {
+        const readAssignments = server.functions['mod_assign_get_assignments'];
+        await offline(() => write('From the train'));
+        server.functions['mod_assign_get_assignments'] = () => ({ courses: [{ assignments: [] }] });
+        await AddonModAssign.invalidateActivities(COURSE);
+        await getAssign().catch(() => undefined);
+        server.functions['mod_assign_get_assignments'] = readAssignments;
+
+        await sync();
+        expect([onSite.text, await getReasons()]).toEqual(['<p>From the train</p>', []]);
+    });
+
     test('What a plug-in has asked for waits for the plug-in, and is kept when the site takes it no more', async () => {
         const keep = (place: string) =>
             offline(async () => AddonModAssignOffline.saveSubmission(ASSIGN, COURSE, { place }, 100, false));

@@ -13,7 +13,7 @@ import {
 } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { ignoreRefusal } from '@core/utils/site-refusals';
+import { ignoreRefusal, isGoneFromSite } from '@core/utils/site-refusals';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -282,11 +282,20 @@ async function getBegun<Row extends OfAssignment>(
     return rows.filter(({ assignid, userid }) => assignid === row.assignid && userid === row.userid);
 }
 
-function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {
-    return AddonModAssign.getAssignmentById(courseid, assignid, {
-        readingStrategy: ReadingStrategy.PREFER_CACHE,
-        siteId,
-    });
+async function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {
+    const read = (readingStrategy: ReadingStrategy): Promise<AssignRecord> =>
+        AddonModAssign.getAssignmentById(courseid, assignid, { readingStrategy, siteId });
+
+    try {
+        return await read(ReadingStrategy.PREFER_CACHE);
+    } catch (error) {
+        if (!isGoneFromSite(error)) {
+            throw error;
+        }
+
+        // It may only have been hidden when the device read the list.
+        return read(ReadingStrategy.ONLY_NETWORK);
+    }
 }
 
 /** Whom a grade is for. By now, the id that has hidden a student may be that of somebody else. */
