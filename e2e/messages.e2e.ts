@@ -159,6 +159,8 @@ test.describe('On a tablet', () => {
 
         await app.openAs('student', '/main/messages/contacts');
         await expect(open).toContainText('Aiko Tanaka');
+        // Who is faster goes back to the list alone.
+        await expect(discussion.getByRole('heading', { name: 'Aiko Tanaka' })).toBeVisible();
         await contacts.getByRole('button', { name: 'Priya Raman' }).click();
         await expect(discussion.getByRole('heading', { name: 'Priya Raman' })).toBeVisible();
 
