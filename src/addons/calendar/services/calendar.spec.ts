@@ -208,7 +208,7 @@ describe('AddonCalendar', () => {
         onSite.push({ id: 2, name: 'Cancelled', eventtype: 'user', timestart: start, timemodified: 5 });
         await getShown();
         await AddonCalendar.submitEvent(1, makeForm({ name: 'Changed' }));
-        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'New' }));
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'New', timestart: start + HOUR }));
         await AddonCalendar.deleteEvent(2, 'Cancelled');
 
         setOnline(false);

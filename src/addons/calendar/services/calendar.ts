@@ -438,8 +438,8 @@ export class AddonCalendarProvider {
                     .forEach(add),
             ),
             site.editWsCacheForKey<CalendarDaysEvents>(getUpcomingCacheKey(), list => {
-                // How far the site looks ahead is only sure up to the last one.
-                if (!isOver && list.events.some(({ timestart }) => timestart >= event.timestart)) {
+                // It may lie farther ahead than the site would tell: better than to miss the last one.
+                if (!isOver) {
                     add(list);
                 }
             }),
