@@ -174,6 +174,8 @@ test('A course that cannot be read says so, and opens when the site is back', as
 
 test('People see their courses at once, and are offered what has changed since', async ({ app, site }) => {
     const { page } = app;
+    // A clock that is installed later doesn't know the timers that run already.
+    await page.clock.install({ time: Date.now() });
     await app.openAs('student');
     await page.getByRole('tab', { name: 'My courses' }).click();
     // Meanwhile the app stores the list.
