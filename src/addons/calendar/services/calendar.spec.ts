@@ -219,6 +219,24 @@ describe('AddonCalendar', () => {
         expect(shown).toEqual([names, names, names]);
     });
 
+    it('has among the upcoming events only those that the user wants to see so early, also without a connection', async () => {
+        const reading = vi
+            .spyOn(server.functions, 'core_user_get_user_preferences')
+            .mockReturnValue({ preferences: [{ value: '10' }], warnings: [] });
+        await AddonCalendar.invalidateTimeFormat();
+        onSite.push({ id: 2, name: 'Postponed', eventtype: 'user', timestart: start, timemodified: 5 });
+        await AddonCalendar.getUpcomingEvents();
+        const late = start + 10 * 24 * HOUR;
+        await AddonCalendar.submitEvent(2, makeForm({ name: 'Postponed', timestart: late }));
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Late', timestart: late }));
+        await AddonCalendar.submitEvent(undefined, makeForm({ name: 'Soon', timestart: start + HOUR }));
+
+        setOnline(false);
+        expect((await AddonCalendar.getUpcomingEvents()).events.map(({ name }) => name)).toEqual(['Old', 'Soon']);
+        reading.mockRestore();
+        await AddonCalendar.invalidateTimeFormat();
+    });
+
     it('has an event that was moved on no other day without a connection, and reminds of it then', async () => {
         expect(await getNames()).toEqual(['Old']);
         await AddonCalendar.getEventById(1);

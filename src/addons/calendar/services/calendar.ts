@@ -422,7 +422,6 @@ export class AddonCalendarProvider {
     /** Has them show an event as it is now. */
     private async showInLists(event: CalendarEventData, site: CoreSite): Promise<void> {
         const start = dayjs(event.timestart * 1000);
-        const isOver = event.timestart + (event.timeduration ?? 0) < CoreTimeUtils.timestamp();
         const add = (list: CalendarDaysEvents): void => {
             const others = list.events.filter(({ id }) => id !== event.id);
             list.events = [...others, event].sort((a, b) => a.timestart - b.timestart);
@@ -437,13 +436,26 @@ export class AddonCalendarProvider {
                     .filter(({ mday }) => mday === start.date())
                     .forEach(add),
             ),
-            site.editWsCacheForKey<CalendarDaysEvents>(getUpcomingCacheKey(), list => {
-                // It may lie farther ahead than the site would tell: better than to miss the last one.
-                if (!isOver) {
-                    add(list);
-                }
-            }),
         ]);
+
+        const isUpcoming = await this.isUpcoming(event, site.getId());
+        await site.editWsCacheForKey<CalendarDaysEvents>(getUpcomingCacheKey(), list => {
+            if (isUpcoming) {
+                add(list);
+            } else {
+                list.events = list.events.filter(({ id }) => id !== event.id);
+            }
+        });
+    }
+
+    private async isUpcoming({ timestart, timeduration = 0 }: CalendarEventData, siteId: string): Promise<boolean> {
+        const lookAhead = await this.getCalendarLookAhead(siteId);
+        const lastDay = dayjs(CoreTimeUtils.now()).endOf('day').unix();
+
+        return (
+            timestart + timeduration >= CoreTimeUtils.timestamp() &&
+            timestart <= lastDay + lookAhead * CoreConstants.SECONDS_DAY
+        );
     }
 
     /** Gives the reminders of an event that was written on the device to the site's one. */
