@@ -5,7 +5,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { CoreModuleHandlerBase } from '../classes/module-base-handler';
 import { CoreCourse } from './course';
 import { CoreCourseModuleDelegate, type ModuleDisplayData } from './module-delegate';
-import type { CourseModuleRecord } from './types';
+import type { CourseAnyRecord, CourseModuleRecord } from './types';
 
 class ForumHandler extends CoreModuleHandlerBase {
     name = 'AddonModForum';
@@ -121,13 +121,17 @@ describe('types of activities', () => {
         const module = getModule('log');
         module.handlerData = await CoreCourseModuleDelegate.getModuleDataFor('log', module, 7, 1, true);
         expect(module.handlerData?.buttons).toHaveLength(1);
+        // A course that is nothing but this activity.
+        const screen = CoreCourseModuleDelegate.getMainComponent({ id: 7 } as CourseAnyRecord, module);
 
+        class LogScreen {}
         const row: ModuleDisplayData = { icon: '', title: 'Talk', loading: true };
         CoreCourseModuleDelegate.registerHandler({
             name: 'Log',
             modName: 'log',
             isEnabled: async () => true,
             getData: () => row,
+            getMainComponent: () => LogScreen,
         });
         await CoreCourseModuleDelegate.updateHandlers();
         letCome?.();
@@ -135,6 +139,7 @@ describe('types of activities', () => {
         Object.assign(row, { title: 'Three talks', loading: false });
         expect(module.handlerData).toMatchObject({ title: 'Three talks', loading: false });
         expect(module.handlerData?.buttons).toBeUndefined();
+        expect(await screen).toBe(LogScreen);
 
         network.answer = server.answer;
     });

@@ -151,6 +151,10 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
     }
 
     async getMainComponent(course: CourseAnyRecord, module: CourseModuleRecord): Promise<Type<unknown> | undefined> {
+        if (!this.hasHandler(module.modname)) {
+            await untilSitePluginsLoaded();
+        }
+
         try {
             return await this.executeFunctionOnEnabled<Promise<Type<unknown>>>(module.modname, 'getMainComponent', [
                 course,
