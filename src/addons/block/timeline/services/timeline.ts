@@ -63,6 +63,8 @@ export class AddonBlockTimelineProvider {
 
         CoreEvents.on(CoreEvents.COMPLETION_MODULE_VIEWED, forget);
         CoreEvents.on(CoreEvents.MANUAL_COMPLETION_CHANGED, forget);
+        // Not every activity tells who has completed it.
+        CoreEvents.on(CoreEvents.ACTIVITY_DATA_SENT, forget);
     }
 
     /** One page for all courses together. */

@@ -132,6 +132,10 @@ describe('the timeline', () => {
         events = events.slice(1);
         CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId: 1 });
         await expect.poll(() => getShown().length).toBe(29);
+
+        events = events.slice(1);
+        CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'assign' });
+        await expect.poll(() => getShown().length).toBe(28);
     });
 
     test('sorts by the courses that people see, and reads each list once', async () => {

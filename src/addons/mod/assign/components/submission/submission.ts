@@ -310,6 +310,9 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
                 );
 
                 void CoreDomUtils.showSaved(isOnSite);
+                if (isOnSite) {
+                    CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'assign' });
+                }
                 this.announceSubmission(assign, userSubmission.id);
             },
             'core.error',

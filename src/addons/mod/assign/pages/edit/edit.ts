@@ -306,6 +306,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             // The editors forget their drafts.
             CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
             void CoreDomUtils.showSaved(isOnSite);
+            if (isOnSite) {
+                CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'assign' });
+            }
             this.leaveWithoutCheck();
             CoreEvents.trigger(
                 AddonModAssignProvider.SUBMISSION_SAVED_EVENT,

@@ -721,6 +721,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
             { quizId: quiz.id, attemptId: attempt.id, synced },
             siteId,
         );
+        if (synced) {
+            CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'quiz' });
+        }
         if (alert) {
             void CoreDomUtils.showAlert(undefined, Translate.instant(`addon.mod_quiz.${alert}`));
         } else {
