@@ -63,12 +63,14 @@ describe('Fields of databases', () => {
         });
     });
 
-    it('begins the form with the options that there still are', () => {
-        const content: DatabaseEntryContent = { ...getEmptyContent(1), content: 'a##z##b' };
+    it.each([
+        ['a##z##b', 'a\r\nb', ['a', 'b']],
+        // A list that ends with an empty line has an option without a name.
+        ['', 'a\nb\n', []],
+    ])('begins the form of the choices "%s" with those that there still are', (stored, options, chosen) => {
+        const content: DatabaseEntryContent = { ...getEmptyContent(1), content: stored };
 
-        expect(FIELD_TYPES['checkbox']!.toForm(content, createField('checkbox', 'a\r\nb'))).toEqual({
-            chosen: ['a', 'b'],
-        });
+        expect(FIELD_TYPES['checkbox']!.toForm(content, createField('checkbox', options))).toEqual({ chosen });
     });
 
     it.each([

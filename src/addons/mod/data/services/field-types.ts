@@ -65,8 +65,9 @@ const NUMBER: FieldType = {
 const CHOICES: FieldType = {
     toForm({ content }, field) {
         const options = getOptions(field);
+        const chosen = content ? content.split(DATA_OPTION_SEPARATOR) : [];
 
-        return { chosen: (content ?? '').split(DATA_OPTION_SEPARATOR).filter(option => options.includes(option)) };
+        return { chosen: chosen.filter(option => options.includes(option)) };
     },
     toItems: ({ chosen }) => [{ value: chosen }],
     toContent: values => ({ content: ((values[''] as string[] | undefined) ?? []).join(DATA_OPTION_SEPARATOR) }),
