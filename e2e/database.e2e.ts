@@ -88,6 +88,10 @@ test('Somebody hears of a field to fill in that the form of their teacher has no
     await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(page.getByRole('alertdialog')).toContainText('Where from: You must supply a value here.');
+    await page.getByRole('alertdialog').getByRole('button').click();
+    await expect(page.getByText('Not accepted by the site')).toBeVisible();
+    // This is its form.
+    await expect(page.getByRole('button', { name: 'Open', exact: true })).toHaveCount(0);
 });
 
 test.describe('On a tablet', () => {

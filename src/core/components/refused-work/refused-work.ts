@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Input, type OnInit, Output } from '@angular/core';
+import { Component, ElementRef, EventEmitter, inject, Input, type OnInit, Output } from '@angular/core';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
@@ -39,6 +39,7 @@ export class CoreRefusedWorkComponent implements OnInit {
 
     protected files: FileEntry[] = [];
     private readonly siteId = CoreSites.getCurrentSiteId();
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
 
     async ngOnInit(): Promise<void> {
         if (this.show === 'all') {
@@ -46,9 +47,9 @@ export class CoreRefusedWorkComponent implements OnInit {
         }
     }
 
-    /** Whether its form is on another page. */
+    /** Whether its form is on another page. That of something new has an address without its name. */
     protected get isElsewhere(): boolean {
-        return !!this.work.page && !isOpen(this.work);
+        return !!this.work.page && !isOpen(this.work) && !this.element.closest('form');
     }
 
     protected async open(): Promise<void> {
