@@ -114,6 +114,9 @@ test.describe('On a tablet', () => {
         await page.getByRole('button', { name: 'Search' }).click();
         await page.getByText('Search in single fields').click();
         await page.locator('ion-modal').getByText('Hide', { exact: true }).click();
+        // What was chosen by mistake can be taken back.
+        await page.locator('ion-modal').getByText('Yes', { exact: true }).click();
+        await page.locator('ion-modal').getByText('Yes', { exact: true }).click();
         await page.locator('ion-modal').getByRole('button', { name: 'Search' }).click();
         await expect(page.getByText('onerror')).toHaveCount(0);
         await openMenu();
