@@ -115,6 +115,11 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         return this.items.some(({ typ }) => typ === 'captcha');
     }
 
+    /** Whether something is missing or wrong. `getPageItemsResponses` has found it out. */
+    private get hasErrors(): boolean {
+        return this.items.some(({ isEmpty, hasError }) => isEmpty || hasError);
+    }
+
     /** Nobody can be checked without the site, which would refuse the form then. */
     protected get needsSite(): boolean {
         return this.offline && !this.hasNextPage && this.hasCaptcha;
@@ -171,14 +176,16 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
-        const responses = getPageItemsResponses(this.items);
-        const formHasErrors = this.items.some(({ isEmpty, hasError }) => isEmpty || hasError);
-        this.showErrors = formHasErrors && !goPrevious;
-        if (!formHasErrors) {
-            await confirmNewerAnswers(feedback.id, currentPage, responses, this.site.getId());
+        const written = getPageItemsResponses(this.items);
+        if (!this.hasErrors) {
+            await confirmNewerAnswers(feedback.id, currentPage, written, this.site.getId());
         }
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
+        // On a slow site, people have corrected something meanwhile.
+        const responses = getPageItemsResponses(this.items);
+        const formHasErrors = this.hasErrors;
+        this.showErrors = formHasErrors && !goPrevious;
         try {
             this.draft?.stop();
             const result = await AddonModFeedback.processPage(feedback.id, currentPage, responses, {
