@@ -93,7 +93,9 @@ test('What another device has answered is replaced on purpose only, and what was
     const begin = () => app.page.getByRole('button', { name: 'Answer the questions' }).click();
     const responses = site.rows(feedbackResponses);
 
-    site.rows(feedbacks).get(2).items.push({ typ: 'pagebreak' }, { typ: 'textfield', name: 'A last word' });
+    const feedback = site.rows(feedbacks).get(2);
+    feedback.items.push({ typ: 'pagebreak' }, { typ: 'textfield', name: 'A last word' });
+    feedback.publishstats = true;
     await app.openAs('student', '/main/home/mod_feedback/2/7002');
     await begin();
     await form().getByRole('textbox').first().fill('Meetings');
@@ -122,6 +124,10 @@ test('What another device has answered is replaced on purpose only, and what was
     await form().getByRole('button', { name: 'Submit your answers' }).click();
     await expect(form().getByText('Your answers have been submitted.')).toBeVisible();
     expect(responses.where({ feedback: 2 }).map(({ values }) => values[2001])).toEqual(['Meetings']);
+
+    // Nobody sees it before they have answered.
+    await form().getByRole('button', { name: 'Analysis' }).click();
+    await expect(app.page.getByRole('tab', { name: 'Analysis' })).toHaveAttribute('aria-selected', 'true');
 });
 
 test('Answers that the site refuses are in their form again, with the reason, and nobody else on the phone sees them', async ({

@@ -18,6 +18,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { nextTick } from '@core/utils/timing';
 import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '../../services/analysis';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
@@ -213,6 +214,8 @@ export class AddonModFeedbackIndexComponent
     }
 
     private async showTab(tab: string): Promise<void> {
+        // Who has just answered may see the analysis for the first time.
+        await nextTick();
         if (this.showAnalysis && TABS.includes(tab)) {
             await this.tabs?.selectByIndex(TABS.indexOf(tab));
         }
