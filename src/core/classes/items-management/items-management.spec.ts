@@ -1,5 +1,6 @@
 import type { Params } from '@angular/router';
 import { useApp } from '../../../testing/unit/app';
+import { CoreListItemsManager } from './list-items-manager';
 import { CoreRoutedItemsManagerSource, type LoadedItemsPage } from './routed-items-manager-source';
 import { CoreRoutedItemsManagerSourcesTracker } from './routed-items-manager-sources-tracker';
 import { CoreSwipeNavigationItemsManager } from './swipe-navigation-items-manager';
@@ -192,6 +193,20 @@ describe('Lists that load in pages', () => {
         await manager.load();
         expect(getNeighbours()).toEqual([true, true]);
         manager.destroy();
+    });
+
+    it('know in which of its places an item was opened', async () => {
+        const source = new Records('latin');
+        source.pages = [['a', 'b', 'c', 'b', 'b']];
+        await source.load();
+        const items = source.getItems()!;
+        const shown = new Shown(source);
+
+        await new CoreListItemsManager(source, class {}).select(items[3]);
+        shown.show('b');
+        expect(items.indexOf(shown.getSelectedItem()!)).toBe(3);
+        // What follows is the same once more.
+        expect([shown.hasNeighbour(-1), shown.hasNeighbour(1)]).toEqual([true, false]);
     });
 
     it('share what is loaded between screens until the last one closes', async () => {

@@ -12,6 +12,9 @@ const PAGE_LENGTH = 20;
 
 /** Owns a list that loads in pages, and whose items open as routes. */
 export abstract class CoreRoutedItemsManagerSource<Item = unknown> extends CoreItemsManagerSource<Item> {
+    /** What somebody has opened last. It can stand in several places of the list, each time with the same path. */
+    opened?: Item;
+
     private pagesLoaded = 0;
     private hasMoreItems = true;
 

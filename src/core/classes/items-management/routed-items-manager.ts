@@ -65,6 +65,8 @@ export abstract class CoreRoutedItemsManager<
         item: Item,
         options: Pick<NavigationOptions, 'reset' | 'replace'> = {},
     ): Promise<boolean> {
+        this.getSource().opened = item;
+
         return this.navigateBelowPage(this.getSource().getItemPath(item), {
             ...options,
             params: this.getSource().getItemQueryParams(item),
@@ -95,9 +97,11 @@ export abstract class CoreRoutedItemsManager<
     }
 
     private getItemOfRoute(route: ActivatedRouteSnapshot | null): Item | null {
+        const source = this.getSource();
         const path = route && this.getSelectedItemPathFromRoute(route);
+        const shown = path === null ? [] : this.items.filter(item => source.getItemPath(item) === path);
 
-        return (path !== null && this.items.find(item => this.getSource().getItemPath(item) === path)) || null;
+        return shown.find(item => item === source.opened) ?? shown.at(0) ?? null;
     }
 
     /** Loaded anew, an item is another record; and the one that is shown can come with a later page. */

@@ -67,10 +67,12 @@ export class CoreSwipeNavigationItemsManager<
             return undefined;
         }
 
+        const source = this.getSource();
+        const path = source.getItemPath(selected);
         const position = this.items.indexOf(selected);
         const candidates = step > 0 ? this.items.slice(position + 1) : this.items.slice(0, position).reverse();
 
-        return candidates.find(item => !this.skipItemInSwipe(item));
+        return candidates.find(item => source.getItemPath(item) !== path && !this.skipItemInSwipe(item));
     }
 
     private async navigateToNeighbour(step: 1 | -1): Promise<boolean> {
@@ -90,6 +92,8 @@ export class CoreSwipeNavigationItemsManager<
         const source = this.getSource();
         const path = CoreNavigator.getRouteFullPath(route.snapshot);
         const listPath = path.slice(0, -source.getItemPath(current).length);
+
+        source.opened = neighbour;
 
         return CoreNavigator.navigate(listPath + source.getItemPath(neighbour), {
             params: source.getItemQueryParams(neighbour),
