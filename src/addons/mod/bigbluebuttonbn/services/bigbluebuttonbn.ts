@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
@@ -37,7 +38,11 @@ export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingAct
         return site.wsAvailable('mod_bigbluebuttonbn_meeting_info');
     }
 
-    /** @param groupId 0 leaves the choice to the site. */
+    /**
+     * How a meeting is going now: people wait for its beginning.
+     *
+     * @param groupId 0 leaves the choice to the site.
+     */
     async getMeetingInfo(
         id: number,
         groupId = 0,
@@ -52,9 +57,8 @@ export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingAct
                 cacheKey: this.getCacheKey('meetingInfo', id, groupId),
                 getCacheUsingCacheKey: true,
                 uniqueCacheKey: true,
-                ...(updateCache && { getFromCache: false }),
             },
-            options,
+            { readingStrategy: ReadingStrategy.PREFER_NETWORK, ...options },
         );
 
         return {
