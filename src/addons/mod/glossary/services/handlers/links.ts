@@ -12,6 +12,9 @@ type LinkParams = Record<string, string>;
 class GlossaryLinkHandler extends CoreContentLinksHandlerBase {
     override featureName = 'CoreCourseModuleDelegate_AddonModGlossary';
 
+    /** Some of these links name the glossary as well, whose own page would open otherwise. */
+    override priority = 10;
+
     /** @param findPage Tells the course, the module and the page inside of the activity. */
     constructor(
         override name: string,
