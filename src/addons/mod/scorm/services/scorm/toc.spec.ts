@@ -60,6 +60,7 @@ describe('The parts of a package', () => {
         expect(getNeighbour(before, 3, 1)).toBeUndefined();
 
         const after = createToc(scos, createData('completed'), 'ORG');
+        expect(after[1].icon.icon).toBe('fas-circle-check');
         expect(getNeighbour(after, 3, 1)?.id).toBe(4);
         expect(getNeighbour(after, 4, -1)?.id).toBe(3);
         expect(createToc(scos, createData('browsed'), 'ORG')[2].isOpen).toBe(false);

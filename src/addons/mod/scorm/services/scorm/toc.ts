@@ -49,7 +49,6 @@ export function createToc(
     organization: string,
     isPreview = false,
 ): ScormTocEntry[] {
-    const isUnfinished = isIncomplete(scos, userData);
     const known = new Set(scos.map(({ identifier }) => identifier));
     const findStatus = (identifier: string): string | undefined => {
         const sco = scos.find(candidate => candidate.identifier === identifier);
@@ -74,7 +73,7 @@ export function createToc(
                     level,
                     isOpen: isVisible && evalPrerequisites(String(values.prerequisites ?? ''), findStatus),
                     status: getStatus(values),
-                    icon: describeStatus(sco, values, isVisible, isUnfinished),
+                    icon: describeStatus(sco, values, isVisible),
                 };
 
                 return [entry, ...(sco.identifier === parent ? [] : readChildren(sco.identifier, level + 1))];
@@ -99,17 +98,13 @@ export function getNeighbour(toc: ScormTocEntry[], scoId: number, step: 1 | -1):
         : toc.slice(0, Math.max(index, 0)).findLast(({ isOpen }) => isOpen);
 }
 
-function describeStatus(
-    { scormtype }: ScormSco,
-    values: ScormValues,
-    isVisible: boolean,
-    isUnfinished: boolean,
-): ScormTocEntry['icon'] {
+function describeStatus({ scormtype }: ScormSco, values: ScormValues, isVisible: boolean): ScormTocEntry['icon'] {
     const status = getStatus(values);
+    // Most packages leave each part as if its reader were to go on there, also at its end.
     const isSuspended =
         isVisible &&
         VALID_STATUSES.includes(status) &&
-        (isUnfinished || isStatusIncomplete(status)) &&
+        isStatusIncomplete(status) &&
         values[String(values.exitvar || 'cmi.core.exit')] === 'suspend';
     const isKnown = isVisible && VALID_STATUSES.includes(status);
     const name = isVisible && scormtype === 'asset' ? 'asset' : isKnown ? status : 'notattempted';
