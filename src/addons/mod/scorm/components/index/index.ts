@@ -83,10 +83,6 @@ export class AddonModScormIndexComponent
     private known = '';
     private readonly polling = new CorePolling(() => this.lookForNews(), NEWS_INTERVAL);
 
-    protected get hasAttempts(): boolean {
-        return !!this.overview?.attempts.length;
-    }
-
     /** From 0 to 1. Nothing while nobody knows. */
     protected get progressPart(): number | undefined {
         const { loaded, total } = this.progress ?? {};
