@@ -5,6 +5,7 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
 import { CoreCourse } from '../services/course';
@@ -19,6 +20,7 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
     readonly fetch = vi.fn(async (_refresh?: boolean, _sync?: boolean): Promise<void> => undefined);
     readonly log = vi.fn(async (): Promise<void> => undefined);
     readonly send = vi.fn(async (): Promise<SyncResult> => ({ warnings: [], updated: false }));
+    readonly show = vi.fn();
 
     /** Each test loads it. */
     override async ngOnInit(): Promise<void> {
@@ -32,7 +34,7 @@ class NotesScreen extends CoreCourseModuleMainActivityComponent {
     protected override async fetchContent(refresh?: boolean, sync?: boolean): Promise<ShowContent> {
         await this.fetch(refresh, sync);
 
-        return () => undefined;
+        return this.show;
     }
 
     protected override logActivity(): Promise<void> {
@@ -176,5 +178,21 @@ describe("an activity's screen", () => {
         CoreEvents.trigger('notes_synced' as never, { syncId: 11 } as never, siteId);
 
         await vi.waitFor(() => expect(screen.fetch).toHaveBeenCalledTimes(1));
+    });
+
+    test('Work that arrives after a newer load has ended is shown, too', async () => {
+        const sending = new CorePromisedValue<SyncResult>();
+        const screen = await open();
+        screen.send.mockReturnValueOnce(sending);
+
+        const loading = screen.loadContent(true, true);
+        await vi.waitFor(() => expect(screen.send).toHaveBeenCalled());
+        await screen.loadContent(true);
+        screen.show.mockClear();
+        CoreEvents.trigger('notes_synced' as never, { syncId: 11 } as never, siteId);
+        sending.resolve({ warnings: [], updated: true });
+        await loading;
+
+        expect(screen.show).toHaveBeenCalledTimes(1);
     });
 });

@@ -49,6 +49,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** How often the activity's work has reached the site. */
     private arrivals = 0;
 
+    /** How often it had when that was read which is shown. */
+    private shownArrivals = 0;
+
     protected override prepare(): void {
         super.prepare();
 
@@ -68,6 +71,15 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.syncObserver?.off();
+    }
+
+    override async loadContent(refresh = false, sync = false, showErrors = false): Promise<boolean> {
+        const isShown = await super.loadContent(refresh, sync, showErrors);
+
+        // A newer load may have ended while this one was still sending what waited.
+        return !isShown && sync && !this.isDestroyed && this.shownArrivals !== this.arrivals
+            ? this.refreshContent(false)
+            : isShown;
     }
 
     /** Reads the stored data again, with a spinner. */
@@ -210,6 +222,7 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
 
         return () => {
             this.hasOffline = hasOffline;
+            this.shownArrivals = arrivals;
             show?.();
             if (arrivals !== this.arrivals) {
                 // Half of this was read before the work reached the site.
