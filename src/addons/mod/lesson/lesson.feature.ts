@@ -7,7 +7,7 @@ import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
-import { FINISHED_TABLE, SITE_SCHEMA, STEPS_TABLE } from './services/database/offline';
+import { FINISHED_TABLE, SITE_SCHEMA, STEPS_TABLE, WRITTEN_PLACES } from './services/database/offline';
 import {
     AddonModLessonGradeLinkHandler,
     AddonModLessonIndexLinkHandler,
@@ -29,7 +29,7 @@ export const AddonModLessonModule = makeEnvironmentProviders([
         loadScreen: async () => (await import('./components/index/index')).AddonModLessonIndexComponent,
         downloads: () => AddonModLessonPrefetchHandler.instance,
         schemas: [SITE_SCHEMA],
-        outboxes: [{ table: STEPS_TABLE }, { table: FINISHED_TABLE }],
+        outboxes: [{ table: STEPS_TABLE }, { table: FINISHED_TABLE }, WRITTEN_PLACES],
         loadSync: async () => (await import('./services/lesson-sync')).AddonModLessonSync,
     }),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [

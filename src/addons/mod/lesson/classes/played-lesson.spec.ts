@@ -9,6 +9,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import {
     LESSON_ACCESS_REASONS,
     LESSON_EOL,
@@ -439,6 +440,34 @@ describe('Somebody who plays a lesson', () => {
         await played.finish(true);
         expect(river.log).toEqual([CHOICE, 'end']);
     });
+
+    test.each([{ isAnswered: true }, { isAnswered: false }])(
+        'can read and copy what was written in a lesson that was deleted since (answered: $isAnswered)',
+        async ({ isAnswered }) => {
+            const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
+            const played = await begin();
+            const page = await played.readPage(ESSAY);
+            connection.mockReturnValue(false);
+            await (isAnswered ? played.process(page, WORDS) : played.keepDraft(ESSAY, WORDS));
+            played.close();
+
+            connection.mockReturnValue(true);
+            const record = { exception: 'dml_missing_record_exception', errorcode: MISSING_RECORD_ERROR_CODE };
+            const { functions } = server;
+            server.functions = Object.fromEntries(
+                Object.entries(functions).map(([name, answer]) => [
+                    name,
+                    name.startsWith('mod_lesson_') ? () => ({ ...record, message: 'Gone' }) : answer,
+                ]),
+            );
+            await AddonModLessonSync.syncSite(siteId, true).finally(() => (server.functions = functions));
+
+            expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
+                { text: expect.stringMatching(/Your morning.*wonderful/), reason: 'Gone', page: null },
+            ]);
+            expect(await AddonModLessonOffline.getWritten(siteId)).toEqual([]);
+        },
+    );
 
     test('can read what the site has refused, and sends all of it again in its order', async () => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');

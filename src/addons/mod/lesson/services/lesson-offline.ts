@@ -11,6 +11,7 @@ import {
     PLACES_TABLE,
     REVIEWS_TABLE,
     STEPS_TABLE,
+    WRITTEN_PLACES,
 } from './database/offline';
 
 /** Keeps what the user does in lessons on the device until the site has it, and where they are. */
@@ -73,6 +74,13 @@ export class AddonModLessonOfflineProvider {
     async setPlace(place: LessonPlaceRow, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
         await db.insertRecord(PLACES_TABLE, place);
+    }
+
+    /** Places where something stands half-written. */
+    async getWritten(siteId: string): Promise<LessonPlaceRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return db.getRecordsSelect<LessonPlaceRow>(WRITTEN_PLACES.table, WRITTEN_PLACES.where);
     }
 
     async deletePlace(lessonId: number, siteId?: string): Promise<void> {

@@ -11,7 +11,7 @@ import { LESSON_ACCESS_REASONS, LESSON_RESULTS, TYPE_QUESTION, TYPE_STRUCTURE } 
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
+import { isGoneFromSite, isRefusedBySite } from '@core/utils/site-refusals';
 import { LESSON_COMPONENT } from '../component';
 import { checkAnswer } from '../judge/answers';
 import {
@@ -24,7 +24,7 @@ import {
 import { AddonModLesson } from './lesson';
 import { AddonModLessonOffline } from './lesson-offline';
 import { getLessonPassword } from './password';
-import type { LessonFinishResult, LessonPageFields, LessonProcessResult } from './types';
+import type { LessonAccessInfo, LessonFinishResult, LessonPageFields, LessonProcessResult } from './types';
 
 /** What stands half-written, by page. */
 export type LessonDrafts = Record<number, LessonPageFields | undefined>;
@@ -132,10 +132,25 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         return this.syncItem(lessonId, siteId);
     }
 
+    override async syncSite(siteId: string, force = false): Promise<void> {
+        for (const place of await AddonModLessonOffline.getWritten(siteId)) {
+            if (!CoreSync.isBlocked(LESSON_COMPONENT, place.lessonid, siteId)) {
+                await ignoreErrors(this.handInIfGone(place, siteId));
+            }
+        }
+
+        await super.syncSite(siteId, force);
+    }
+
     protected override async performSync(syncId: string | number, siteId: string): Promise<LessonSyncResult> {
         const isPlayed = CoreSync.isBlocked(LESSON_COMPONENT, syncId, siteId);
         if (!isPlayed && (await this.hasWork(syncId, siteId))) {
-            await this.prepare(Number(syncId), siteId);
+            await this.prepare(Number(syncId), siteId).catch(error => {
+                // Then the site refuses the steps, and they can be read.
+                if (!isGoneFromSite(error)) {
+                    throw error;
+                }
+            });
         }
 
         return super.performSync(syncId, siteId);
@@ -150,6 +165,28 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
             await super.afterSync(item, siteId);
             await ignoreErrors(this.updateDownload(lessonId, siteId));
         }
+    }
+
+    /** What stands half-written in a lesson that was deleted has no page any more. As refused answers people can read it. */
+    private async handInIfGone({ lessonid, drafts }: LessonPlaceRow, siteId: string): Promise<void> {
+        const written = Object.entries(pickWritten(CoreTextUtils.parseJSON<LessonDrafts>(drafts ?? '', {})));
+        const read = (readingStrategy: ReadingStrategy): Promise<LessonAccessInfo> =>
+            AddonModLesson.getAccessInformation(lessonid, { siteId, readingStrategy });
+        if (!written.length || !(await read(ReadingStrategy.ONLY_NETWORK).then(() => false, isGoneFromSite))) {
+            return;
+        }
+
+        const retake = (await ignoreErrors(read(ReadingStrategy.ONLY_CACHE)))?.attemptscount ?? 0;
+        for (const [pageId, fields] of written) {
+            await AddonModLessonOffline.processPage(
+                {
+                    ...{ lessonid, retake, pageid: Number(pageId), courseid: 0, type: TYPE_QUESTION, tries: 0 },
+                    ...{ data: JSON.stringify(fields), newpageid: null, correct: 0, answerid: 0, useranswer: null },
+                },
+                siteId,
+            );
+        }
+        await AddonModLessonOffline.deletePlace(lessonid, siteId);
     }
 
     /** The site takes the steps of an attempt that has begun there. What else is in the way, it says itself. */

@@ -1,3 +1,4 @@
+import type { WaitingRows } from '@core/classes/outbox/outbox';
 import type { SiteSchema } from '@core/services/sites/schemas';
 
 /** Pages that were answered or read, until the site has them. */
@@ -8,6 +9,13 @@ export const FINISHED_TABLE = 'addon_mod_lesson_finished';
 
 /** Where the user is in an attempt on this device. */
 export const PLACES_TABLE = 'addon_mod_lesson_places';
+
+/** Those where something may stand half-written. */
+export const WRITTEN_PLACES: WaitingRows & { where: string } = {
+    table: PLACES_TABLE,
+    where: `drafts LIKE '%"answer%'`,
+    isNote: true,
+};
 
 /** Attempts whose end the site has heard of since: they can be looked at again. */
 export const REVIEWS_TABLE = 'addon_mod_lesson_reviews';
