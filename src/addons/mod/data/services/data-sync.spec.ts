@@ -146,7 +146,11 @@ describe('What people do with entries', () => {
                 return {};
             },
             mod_data_approve_entry: ({ entryid }: Form) => {
-                entries.find(({ id }) => id === Number(entryid))!.approved = true;
+                const entry = entries.find(({ id }) => id === Number(entryid));
+                if (!entry) {
+                    return { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'Gone' };
+                }
+                entry.approved = true;
 
                 return {};
             },
@@ -387,6 +391,15 @@ describe('What people do with entries', () => {
         expect(await read()).toMatchObject({ approved: false });
         expect((await read()).deleted).toBeFalsy();
         Object.assign(server.functions, { mod_data_approve_entry: approve, mod_data_delete_entry: remove });
+    });
+
+    test('An approval of what a colleague has deleted is no failure', async () => {
+        await offline(() => AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId));
+        entries = [];
+
+        await sync();
+        expect(await getReasons()).toEqual([]);
+        expect(await AddonModDataOffline.getEntryActions(DATABASE.id, HERON, siteId)).toEqual([]);
     });
 
     test('A deletion that has not arrived is not taken for done while the site has troubles of its own', async () => {

@@ -18,7 +18,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { ignoreRefusal, isRefusedBySite } from '@core/utils/site-refusals';
+import { ignoreRefusal, isGoneFromSite, isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
 import { describeContents, describeEntry, getContents, readValues } from './contents';
 import { AddonModData, AddonModDataProvider } from './data';
@@ -120,7 +120,8 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                 ? !hasFiles(row) && (await isOneOnSite([row], siteId))
                 : action !== 'delete' && entry.approved === (action === 'approve');
         } catch (error) {
-            if (action === 'delete' && isRefusedBySite(error)) {
+            if (action === 'delete' ? isRefusedBySite(error) : !hasValues(row) && isGoneFromSite(error)) {
+                // Nobody misses an approval of what a colleague has deleted.
                 return true;
             }
             throw error;
