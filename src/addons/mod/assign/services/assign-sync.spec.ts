@@ -289,6 +289,22 @@ describe('Work on assignments that waits', () => {
         await AddonModAssignSync.setSyncWarnings(ASSIGN);
     });
 
+    test('A file that is added while the saved ones are on their way is handed in beside them', async () => {
+        const [photo, second] = await Promise.all(
+            ['photo.txt', 'second.txt'].map(name => CoreFile.writeFile(`tmp/${name}`, name)),
+        );
+        await offline(() => write('Reeds', [photo]));
+        const inForm = await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file');
+        const begunWith = describeSubmission();
+        await sync();
+        expect(onSite.files).toEqual(['photo.txt']);
+
+        await offline(() => write('Reeds', [...inForm, second], begunWith));
+        expect((await getWaiting())[0].plugindata).toMatchObject({
+            files_filemanager: { online: [{ filename: 'photo.txt' }], offline: 1 },
+        });
+    });
+
     test('Who closes a form leaves the files of another one of the assignment alone, and those of the site', async () => {
         onSite.files = ['old.txt'];
         const [assign, submission] = [await getAssign(), describeSubmission()];

@@ -1,12 +1,16 @@
 import { Injectable, type Type } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
 import { ASSIGN_COMPONENT } from '../../component';
+import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline } from '../../services/assign-offline';
 import type {
@@ -153,7 +157,7 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
             return;
         }
 
-        const files = getFormFiles(inputData);
+        const files = await this.followSent(assign, submission, getFormFiles(inputData), siteId);
         const problem = CoreUtils.hasRepeatedFilenames(files);
         if (problem) {
             throw new CoreError(problem);
@@ -167,6 +171,35 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
             userId,
             siteId,
         );
+    }
+
+    /** What waited when the form was opened may have been sent since: then the site has those files, and not the device. */
+    private async followSent(
+        assign: AssignRecord,
+        { userid }: AssignSubmissionRecord,
+        files: FileItem[],
+        siteId?: string,
+    ): Promise<FileItem[]> {
+        const { FOLDER_NAME } = AddonModAssignSubmissionFileHandlerService;
+        const folder = await AddonModAssignOffline.getSubmissionPluginFolder(assign.id, FOLDER_NAME, userid, siteId);
+        const hasWaited = files.some(file => valueIsFileEntry(file) && file.fullPath.includes(`/${folder}/`));
+        if (
+            !hasWaited ||
+            (await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, userid, siteId)))
+        ) {
+            return files;
+        }
+
+        const { lastattempt } = await AddonModAssign.getSubmissionStatus(assign.id, {
+            userId: userid,
+            cmId: assign.cmid,
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+            siteId,
+        });
+        const onSite = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
+        const plugin = onSite?.plugins?.find(({ type }) => type === this.type);
+
+        return plugin ? followFiles(files, folder, this.getFiles(plugin)) : files;
     }
 
     async prepareSyncData(
