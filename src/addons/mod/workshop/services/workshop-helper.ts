@@ -108,7 +108,7 @@ export class AddonModWorkshopHelperProvider {
             ? {
                   ...shown,
                   title: CoreTextUtils.escapeHTML(change.title),
-                  content: change.content,
+                  content: CoreTextUtils.replacePluginfileUrls(change.content, submission?.contentfiles),
                   timemodified: change.timemodified,
                   attachmentfiles: await ignoreErrors(AddonModWorkshopOffline.getSubmissionFiles(change), []),
                   offline: true,

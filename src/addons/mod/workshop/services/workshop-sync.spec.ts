@@ -75,14 +75,14 @@ describe('Work in workshops that waits', () => {
             files,
             siteId,
         );
-    const assess = (comment: string): Promise<boolean> =>
+    const assess = (comment: string, files?: FileItem[]): Promise<boolean> =>
         saveAssessment(
             {
                 ...{ workshopid: WORKSHOP, courseid: COURSE, assessmentid: 3, submissionid: 9, version: '0' },
                 fields: { peercomment__idx_0: comment, nodims: 1 },
                 feedback: '<p>Good</p>',
             },
-            undefined,
+            files,
             siteId,
         );
     const sync = () => AddonModWorkshopSync.syncItem(WORKSHOP);
@@ -145,7 +145,10 @@ describe('Work in workshops that waits', () => {
             mod_workshop_get_workshop_access_information: () => ({ canviewallsubmissions: false }),
             mod_workshop_get_reviewer_assessments: () => ({ assessments: [{ id: 3, submissionid: 9 }] }),
             mod_workshop_get_assessment: () => ({
-                assessment: { id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: feedback },
+                assessment: {
+                    ...{ id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: feedback },
+                    feedbackattachmentfiles: uploads.files.map(content => ({ filename: `${content}.txt` })),
+                },
             }),
             mod_workshop_get_assessment_form_definition: () => ({
                 ...{ fields: [{ name: 'dimensionid__idx_0', value: '1' }], options: [] },
@@ -226,9 +229,12 @@ describe('Work in workshops that waits', () => {
         page.destroy();
     });
 
-    test('An assessment that was saved is sent while more is written in another tab of the menu', async () => {
+    test('An assessment that was saved is sent while more is written in another tab of the menu, and files are added', async () => {
+        const [photo, second] = await Promise.all(
+            ['photo', 'second'].map(name => CoreFile.writeFile(`tmp/${name}.txt`, name)),
+        );
         submissions.push({ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Reeds', content: 'Reeds' } as never);
-        await offline(() => assess('Lovely'));
+        await offline(() => assess('Lovely', [photo]));
         await Router.navigateByUrl(`/submission?courseId=${COURSE}&cmId=90&submissionId=9`);
         const page = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopSubmissionPage));
         const { instance } = page;
@@ -239,9 +245,18 @@ describe('Work in workshops that waits', () => {
         expect(sent).toEqual([]);
 
         instance.ionViewDidLeave();
+        network.answer = request => {
+            if (request.body['wsfunction'] === 'mod_workshop_update_assessment') {
+                findForm()!['files'] = [...findForm()!['files'], second];
+            }
+
+            return server.answer(request);
+        };
         await sync();
         expect(sent).toEqual(['Lovely']);
         await vi.waitFor(() => expect(findForm()!['stored']).toBeUndefined());
+        // The device has no photo any more.
+        expect(findForm()!['files']).toMatchObject([{ filename: 'photo.txt' }, { name: 'second.txt' }]);
         expect(findForm()!['draft']).toMatchObject({ version: '1', values: { feedback: '<p>Good, and more</p>' } });
         page.destroy();
     });
@@ -288,6 +303,18 @@ describe('Work in workshops that waits', () => {
         expect(instance.attachments).toMatchObject([{ filename: 'photo.txt' }, { name: 'second.txt' }]);
         expect(instance['draft']!.version).toBe(getSubmissionVersion(submissions[0]));
         page.destroy();
+    });
+
+    test('A text that waits is shown with the pictures that it has on the site', async () => {
+        const contentfiles = [{ filename: 'reed.png', fileurl: `${server.url}/pluginfile.php/5/reed.png` }];
+        submissions.push({ id: 5, title: 'Reeds', content: '', contentfiles } as never);
+        await offline(() => write('<img src="@@PLUGINFILE@@/reed.png">'));
+
+        const rows = await AddonModWorkshopOffline.getSubmissions(WORKSHOP);
+        expect(await AddonModWorkshopHelper.applyOfflineData(submissions[0], rows)).toMatchObject({
+            content: `<img src="${server.url}/pluginfile.php/5/reed.png">`,
+        });
+        await sync();
     });
 
     test('Files that the device has lost leave those of the site alone, and the user hears of it', async () => {

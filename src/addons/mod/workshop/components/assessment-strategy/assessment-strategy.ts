@@ -24,6 +24,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { endWithPage } from '@core/guards/can-leave';
 import type { FileEntry } from '@core/native/file-system';
 import type { FileItem } from '@core/services/file-helper';
@@ -47,7 +48,7 @@ import {
 import type { WorkshopRecord } from '../../services/types';
 import { getVersion } from '../../services/versions';
 import { AddonModWorkshopHelper, type WorkshopAssessmentWithForm } from '../../services/workshop-helper';
-import { AddonModWorkshopOffline, readAssessment } from '../../services/workshop-offline';
+import { AddonModWorkshopOffline, getAssessmentFolder, readAssessment } from '../../services/workshop-offline';
 import { AddonModWorkshopSync } from '../../services/workshop-sync';
 
 interface Assessed {
@@ -275,15 +276,20 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             : assessment.form;
         const read: Assessed = {
             answers: (await strategy?.getOriginalValues(form)) ?? [],
-            feedback: waiting
-                ? waiting.feedback
-                : CoreTextUtils.replacePluginfileUrls(assessment.feedbackauthor, assessment.feedbackcontentfiles),
+            feedback: CoreTextUtils.replacePluginfileUrls(
+                waiting ? waiting.feedback : assessment.feedbackauthor,
+                assessment.feedbackcontentfiles,
+            ),
         };
         const files = waiting
             ? await AddonModWorkshopOffline.getAssessmentFiles(stored, waiting.files)
             : (assessment.feedbackattachmentfiles ?? []);
+        // Other files were chosen for the version that the form shows. Only what the user has saved changes that.
+        const hasSaved = stored?.timemodified !== this.stored?.timemodified;
         const isFilled =
-            !draft || (!this.hasOtherFiles() && (await draft.load(read, stored?.version ?? getVersion(assessment))));
+            !draft ||
+            ((hasSaved || !this.hasOtherFiles()) &&
+                (await draft.load(read, stored?.version ?? getVersion(assessment))));
 
         if (draft && isFilled) {
             // A teacher may have changed the form since it was begun.
@@ -292,9 +298,13 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
 
         return () => {
             this.stored = stored;
-            if (!this.hasOtherFiles()) {
+            if (!this.hasOtherFiles() || (isFilled && hasSaved && stored)) {
                 this.originalFiles = files;
                 this.files = [...files];
+            } else {
+                const folder = getAssessmentFolder(workshop.id, assessmentId);
+                this.originalFiles = followFiles(this.originalFiles, folder, files);
+                this.files = followFiles(this.files, folder, files);
             }
             if (!isFilled) {
                 if (this.assessment) {

@@ -257,7 +257,12 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
         const files = stored
             ? await AddonModWorkshopOffline.getSubmissionFiles(stored)
             : (submission?.attachmentfiles ?? []);
-        const form = stored ? { title: stored.title, content: stored.content } : toForm(submission);
+        const form = stored
+            ? {
+                  title: stored.title,
+                  content: CoreTextUtils.replacePluginfileUrls(stored.content, submission?.contentfiles),
+              }
+            : toForm(submission);
         // Other files were chosen for the version that the form shows. Only what the user has saved changes that.
         const hasSaved = stored?.timemodified !== this.stored?.timemodified;
         const isFilled =
