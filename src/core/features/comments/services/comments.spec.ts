@@ -1,11 +1,17 @@
+import { NgZone } from '@angular/core';
+import { provideRouter } from '@angular/router';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer, SentRequest } from '../../../../testing/unit/network';
+import { render } from '../../../../testing/unit/render';
+import type { CommentList } from '../classes/comment-list';
+import { CoreCommentsViewerPage } from '../pages/viewer/viewer';
 import { CoreComments } from './comments';
 import { CoreCommentsOffline } from './comments-offline';
 import { CoreCommentsSync } from './comments-sync';
@@ -18,8 +24,9 @@ const ME = 3;
 const ENTRY: CommentItem = { contextlevel: 'module', instanceid: 12, component: 'mod_data', itemid: 5, area: 'entry' };
 
 describe('Comments', () => {
-    const { network, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [COMMENTS_OFFLINE_SITE_SCHEMA], multi: true },
+        provideRouter([{ path: '**', children: [] }]),
     ]);
 
     /** What the site has, newest first. */
@@ -184,6 +191,21 @@ describe('Comments', () => {
         await CoreCommentsSync.syncComments(ENTRY);
         expect(await CoreCommentsOffline.getComments(ENTRY)).toEqual([]);
         expect(await getRefused()).toMatchObject([{ text: 'stupid &lt;thing&gt;', reason: 'Be kind' }]);
+    });
+
+    test('A refused one leaves the list at once, however slow the site is: the notice has it', async () => {
+        const offline = goOffline();
+        await write('stupid');
+        await Router.navigateByUrl('/?contextLevel=module&instanceId=12&componentName=mod_data&itemId=5&area=entry');
+        const page = app.injector.get(NgZone).run(() => render(app, CoreCommentsViewerPage));
+        const { list } = page.instance as unknown as { list: CommentList };
+        await vi.waitFor(() => expect(list.waiting).toHaveLength(1));
+        offline.mockRestore();
+
+        const reading = vi.spyOn(CoreComments.instance, 'getComments').mockReturnValue(new Promise(() => undefined));
+        await CoreCommentsSync.syncComments(ENTRY);
+        await vi.waitFor(() => expect(list.waiting).toEqual([])).finally(() => reading.mockRestore());
+        page.destroy();
     });
 
     test('Deleting what somebody else has deleted already is no failure', async () => {

@@ -76,7 +76,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     private siteId = '';
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
-    private listener?: ListenerHandle;
+    private listeners: ListenerHandle[] = [];
 
     protected get canAddComments(): boolean {
         return this.isWritingAvailable && this.list.canPost;
@@ -95,16 +95,20 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             return;
         }
 
-        this.listener = CoreEvents.on(
-            'core_comments_autom_synced',
-            ({ syncId }) => syncId === CoreCommentsSync.getSyncId(this.item) && void this.loader.setOutdated(),
-            this.siteId,
-        );
+        this.listeners = [
+            CoreEvents.on(
+                'core_comments_autom_synced',
+                ({ syncId }) => syncId === CoreCommentsSync.getSyncId(this.item) && void this.loader.setOutdated(),
+                this.siteId,
+            ),
+            // A notice below the list has it from then on, or no more.
+            CoreEvents.on('refused_work_changed', () => void this.list.loadWaiting(), this.siteId),
+        ];
         void this.draft.load();
     }
 
     ngOnDestroy(): void {
-        this.listener?.off();
+        this.listeners.forEach(listener => listener.off());
         this.draft?.save();
     }
 
