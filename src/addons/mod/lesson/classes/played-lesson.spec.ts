@@ -16,6 +16,7 @@ import {
     LESSON_NEXTPAGE,
     LESSON_PAGE_ESSAY,
     LESSON_PAGE_MULTICHOICE,
+    LESSON_PAGE_NUMERICAL,
     LESSON_RESULTS,
     TYPE_QUESTION,
 } from '@core/site-protocol/lesson';
@@ -34,6 +35,7 @@ import { PlayedLesson } from './played-lesson';
 const LESSON = 5;
 const CHOICE = 51;
 const ESSAY = 52;
+const NUMBER = 53;
 const [FISH, REEDS] = [511, 512];
 const RIGHT = { [`answer[${FISH}]`]: true };
 const WRONG = { [`answer[${REEDS}]`]: true };
@@ -67,6 +69,10 @@ class River {
         {
             page: { id: ESSAY, title: 'Your morning', qtype: LESSON_PAGE_ESSAY, qoption: false, nextpageid: 0 },
             answers: [{ id: 521, answer: '', jumpto: LESSON_EOL }],
+        },
+        {
+            page: { id: NUMBER, title: 'Its length', qtype: LESSON_PAGE_NUMERICAL, qoption: false, nextpageid: 0 },
+            answers: [{ id: 531, answer: '1', jumpto: LESSON_EOL }],
         },
     ].map(({ page, answers }) => ({ answers, page: { ...page, type: TYPE_QUESTION, contents: '' } }));
 
@@ -441,14 +447,18 @@ describe('Somebody who plays a lesson', () => {
         expect(river.log).toEqual([CHOICE, 'end']);
     });
 
-    test.each([{ isAnswered: true }, { isAnswered: false }])(
-        'can read and copy what was written in a lesson that was deleted since (answered: $isAnswered)',
-        async ({ isAnswered }) => {
+    test.each([
+        { isAnswered: true, pageId: ESSAY, fields: WORDS, text: /Your morning.*wonderful/ },
+        { isAnswered: false, pageId: ESSAY, fields: WORDS, text: /Your morning.*wonderful/ },
+        { isAnswered: false, pageId: NUMBER, fields: { answer: '<1 m?' }, text: /Its length.*&lt;1 m\?/ },
+    ])(
+        'can read and copy what was written in a lesson that was deleted since: page $pageId (answered: $isAnswered)',
+        async ({ isAnswered, pageId, fields, text }) => {
             const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
             const played = await begin();
-            const page = await played.readPage(ESSAY);
+            const page = await played.readPage(pageId);
             connection.mockReturnValue(false);
-            await (isAnswered ? played.process(page, WORDS) : played.keepDraft(ESSAY, WORDS));
+            await (isAnswered ? played.process(page, fields) : played.keepDraft(pageId, fields));
             played.close();
 
             connection.mockReturnValue(true);
@@ -463,7 +473,7 @@ describe('Somebody who plays a lesson', () => {
             await AddonModLessonSync.syncSite(siteId, true).finally(() => (server.functions = functions));
 
             expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
-                { text: expect.stringMatching(/Your morning.*wonderful/), reason: 'Gone', page: null },
+                { text: expect.stringMatching(text), reason: 'Gone', page: null },
             ]);
             expect(await AddonModLessonOffline.getWritten(siteId)).toEqual([]);
         },

@@ -290,7 +290,9 @@ async function describe(
         fields,
     );
 
-    const answer = isTyped ? CoreTextUtils.escapeHTML(studentanswer) : studentanswer;
+    // What is no number yet is no answer to a question for one.
+    const typed = studentanswer || String(fields.answer ?? '');
+    const answer = isTyped || !studentanswer ? CoreTextUtils.escapeHTML(typed) : studentanswer;
     const label = Translate.instant('addon.mod_lesson.youranswer');
 
     return `<p><strong>${page.title}</strong></p>${page.contents ?? ''}<p>${label}: ${answer}</p>`;
