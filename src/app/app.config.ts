@@ -1,3 +1,4 @@
+import { XhrFactory } from '@angular/common';
 import { provideHttpClient } from '@angular/common/http';
 import {
     APP_INITIALIZER,
@@ -30,10 +31,19 @@ export function getInitializerProviders(): Provider[] {
     return initializers.map(initializer => ({ provide: APP_INITIALIZER, multi: true, useValue: initializer }));
 }
 
+/**
+ * The framework listens to uploads where it is to tell of downloads. Then browsers ask a site before each request whether it may
+ * come from here, which takes time, and which not all sites answer.
+ */
+function createRequest(): XMLHttpRequest {
+    return Object.defineProperty(new XMLHttpRequest(), 'upload', { value: null });
+}
+
 export const appConfig: ApplicationConfig = {
     providers: [
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideHttpClient(),
+        { provide: XhrFactory, useValue: { build: createRequest } },
         provideRouter(routes),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideScreenKit({

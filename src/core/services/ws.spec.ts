@@ -1,3 +1,5 @@
+import { type HttpEvent, HttpEventType, HttpResponse } from '@angular/common/http';
+import { filter, Subject } from 'rxjs';
 import { CoreAjaxError } from '@core/classes/errors/ajaxerror';
 import { CoreAjaxWSError } from '@core/classes/errors/ajaxwserror';
 import type { CoreError } from '@core/classes/errors/error';
@@ -207,6 +209,28 @@ describe('CoreWS', () => {
         await vi.waitFor(() => expect(network.requests).toHaveLength(4));
         expect(await Promise.all([first, second])).toEqual([['first'], ['second']]);
         expect(network.requests.map(({ body }) => body.wsfunction)).toEqual(['first', 'other', 'first', 'second']);
+    });
+
+    it('waits for a long answer as long as parts of it arrive', async () => {
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+        onTestFinished(() => void vi.useRealTimers());
+        const events = new Subject<HttpEvent<unknown>>();
+        const handle = vi
+            .spyOn(network, 'handle')
+            .mockImplementation(({ reportProgress }) =>
+                events.pipe(filter(({ type }) => reportProgress || type === HttpEventType.Response)),
+            );
+        onTestFinished(() => handle.mockRestore());
+
+        const call = CoreWS.call('read', {}, preSets());
+        for (const loaded of [1, 2, 3]) {
+            await vi.advanceTimersByTimeAsync(CoreWS.getRequestTimeout() - 1);
+            events.next({ type: HttpEventType.DownloadProgress, loaded });
+        }
+        events.next(new HttpResponse({ body: { ok: 1 } }));
+        events.complete();
+
+        expect(await call).toEqual({ ok: 1 });
     });
 
     describe('ajax', () => {

@@ -71,7 +71,7 @@ export class CoreWSProvider {
         return knock(siteUrl);
     }
 
-    /** Milliseconds that one request may take. */
+    /** Milliseconds after which a request is given up when nothing of its answer arrives. */
     getRequestTimeout(): number {
         return getRequestTimeout();
     }

@@ -1,10 +1,10 @@
 import { HttpErrorResponse, HttpHeaders, type HttpResponse } from '@angular/common/http';
-import { firstValueFrom, timeout } from 'rxjs';
+import { lastValueFrom, timeout } from 'rxjs';
 import { CoreNativeToAngularHttpResponse } from '@core/classes/native-to-angular-http';
 import { NativeHttp, type NativeHttpResponse } from '@core/native/http';
 import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
-import { Http } from '@core/singletons/angular';
+import { Http, NgZone } from '@core/singletons/angular';
 import { toFormFields } from './parameters';
 import type { HttpCallOptions, HttpCallResponse } from './types';
 
@@ -15,7 +15,7 @@ export function getRequestTimeout(): number {
     return CoreNetwork.isNetworkAccessLimited() ? TIMEOUT_LIMITED_NETWORK : TIMEOUT;
 }
 
-/** Rejects with an `HttpErrorResponse` on an error status, an unreadable body or no answer, with a `TimeoutError` after too long. */
+/** Rejects with an `HttpErrorResponse` on an error status, an unreadable body or no answer, with a `TimeoutError` after a long silence. */
 export function sendHTTPRequest<T>(url: string, options: HttpCallOptions): Promise<HttpCallResponse<T>> {
     return CorePlatform.isMobile() ? sendNatively(url, options) : sendFromBrowser(url, options);
 }
@@ -49,15 +49,17 @@ function writeBody(options: HttpCallOptions): { body?: string; headers: Record<s
 async function sendFromBrowser<T>(url: string, options: HttpCallOptions): Promise<HttpCallResponse<T>> {
     const { body, headers } = writeBody(options);
     const responseType = options.responseType ?? 'json';
-    const request = Http.request(options.method.toUpperCase(), url, {
+    const events = Http.request(options.method.toUpperCase(), url, {
         body,
         headers,
         // The framework types each response type apart.
         responseType: responseType as 'json',
-        observe: 'response',
-    });
+        observe: 'events',
+        reportProgress: true,
+    }).pipe(timeout(getRequestTimeout()));
 
-    return firstValueFrom(request.pipe(timeout(getRequestTimeout()))) as Promise<HttpResponse<T>>;
+    // Long answers take minutes on a slow connection. Each part that arrives is an event, for which nothing is drawn.
+    return NgZone.runOutsideAngular(() => lastValueFrom(events)) as Promise<HttpResponse<T>>;
 }
 
 async function sendNatively<T>(url: string, options: HttpCallOptions): Promise<HttpCallResponse<T>> {
