@@ -1,4 +1,6 @@
+import { CorePushNotifications } from '@core/features/pushnotifications/services/pushnotifications';
 import { useAccounts } from '../../../testing/unit/account';
+import { AddonNotificationsMainMenuHandler } from './handlers/mainmenu';
 import { AddonNotifications } from './notifications';
 import type { NotificationMessage } from './types';
 
@@ -67,5 +69,14 @@ describe('Notifications', () => {
 
     it('count as none when the site does not tell', async () => {
         expect(await AddonNotifications.getUnreadNotificationsCount()).toEqual({ count: 0, hasMore: false });
+    });
+
+    it('keep their last number in the menu while the site does not tell, also when the app starts again', async () => {
+        await CorePushNotifications.initializeDatabase();
+        await CorePushNotifications.saveAddonBadge(4, undefined, AddonNotificationsMainMenuHandler.name);
+
+        const data = AddonNotificationsMainMenuHandler.getDisplayData();
+        await expect.poll(() => data.loading, { timeout: 10_000 }).toBe(false);
+        expect(data.badge).toBe('4');
     });
 });

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
 import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { CorePushNotifications } from '@core/features/pushnotifications/services/pushnotifications';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -71,12 +72,22 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
         }
 
         const question = ++this.questions;
+        const isOutdated = (): boolean => !CoreSites.isCurrentSite(siteId) || question !== this.questions;
+        if (this.data.loading) {
+            // There may be no connection, or a slow site.
+            const last = await CorePushNotifications.getAddonBadge(siteId, this.name);
+            if (isOutdated()) {
+                return;
+            }
+            this.data.badge = last ? String(last) : '';
+        }
+
         const { AddonNotifications } = await import('../notifications');
         const unread = await ignoreErrors(
             AddonNotifications.countUnreadNotifications(CoreSites.getRequiredCurrentSite()),
         );
         // Something may have been read since, and that answer be here already.
-        if (!CoreSites.isCurrentSite(siteId) || question !== this.questions) {
+        if (isOutdated()) {
             return;
         }
 
