@@ -1,7 +1,9 @@
 import { FILE_UPLOADER_SITE_SCHEMA } from '@core/features/fileuploader/services/database/drafts';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useFilepool } from '../../../testing/unit/filepool';
 import { PRIVATE_FILES_SITE_SCHEMA } from './database/uploads';
 import { AddonPrivateFiles } from './privatefiles';
@@ -37,6 +39,7 @@ describe('files on their way to the site', () => {
     });
 
     it('stay with the site’s reason when it refuses them, until they are sent again or taken back', async () => {
+        const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
         refusal = { exception: 'e', errorcode: 'userquotalimit', message: 'No space left' };
         await add('a.mp3');
         await vi.waitFor(async () =>
@@ -44,6 +47,12 @@ describe('files on their way to the site', () => {
                 expect.objectContaining({ name: 'a.mp3', problem: 'No space left' }),
             ]),
         );
+
+        // Who is on another page is told, and finds it among all refused work.
+        expect(await CoreRefusedWork.getAll(pool.siteId)).toMatchObject([
+            { name: 'a.mp3', reason: 'No space left', page: 'private', folder: expect.any(String) },
+        ]);
+        await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce());
 
         refusal = undefined;
         const [row] = await AddonPrivateFilesUploads.getAll();

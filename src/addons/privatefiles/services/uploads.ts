@@ -6,13 +6,15 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
-import { isRefusedBySite } from '@core/utils/site-refusals';
 import { waitBriefly } from '@core/utils/wait-briefly';
+import { PRIVATE_FILES_PAGE_NAME } from '../constants';
 import { UPLOADS_TABLE, type UploadRow } from './database/uploads';
 import { AddonPrivateFiles, type AddonPrivateFilesEntry } from './privatefiles';
 
@@ -23,9 +25,14 @@ const UPLOADS: Outbox<UploadRow> = {
     table: UPLOADS_TABLE,
     where: 'problem IS NULL',
     isOrdered: true,
-    getItem: ({ userid }) => ({ syncId: QUEUE, userId: userid }),
+    getItem: row => ({
+        syncId: QUEUE,
+        userId: row.userid,
+        name: CoreTextUtils.escapeHTML(row.name),
+        page: PRIVATE_FILES_PAGE_NAME,
+        folder: getFolderName(row),
+    }),
     send: (row, siteId) => AddonPrivateFilesUploads.send(row, siteId),
-    removeFiles: (row, siteId) => CoreFile.removeDir(getFolder(row, siteId)),
 
     /** Who has left the list of files meanwhile finds it there later. */
     async whenSent(_, siteId) {
@@ -75,8 +82,18 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
         const search = this.searches.get(site.getId()) ?? ignoreErrors(findLost(site));
         this.searches.set(site.getId(), search);
         await search;
+        const conditions = { userid: site.getUserId() };
+        const rows = await site.getDb().getRecords<UploadRow>(UPLOADS_TABLE, conditions, 'timecreated');
 
-        return site.getDb().getRecords(UPLOADS_TABLE, { userid: site.getUserId() }, 'timecreated');
+        return Promise.all(
+            rows.map(async row => {
+                const reason = await CoreRefusedWork.getReason(UPLOADS_TABLE, row, site.getId());
+
+                return reason === undefined
+                    ? row
+                    : { ...row, problem: reason || Translate.instant('core.fileuploader.errorwhileuploading') };
+            }),
+        );
     }
 
     /** How much of a file the site has got, from 0 to 1. Nothing for those that wait. */
@@ -153,18 +170,9 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
                 await ignoreErrors(CoreFile.removeFile(file.toURL()));
             }
         } catch (error) {
-            if (signal.aborted) {
-                return;
+            if (!signal.aborted) {
+                throw error;
             }
-            if (isRefusedBySite(error)) {
-                // It may be the only copy. The user decides what becomes of it.
-                const db = await CoreSites.getSiteDb(siteId);
-                const problem =
-                    getErrorMessageFromError(error) || Translate.instant('core.fileuploader.errorwhileuploading');
-                await db.updateRecords(UPLOADS_TABLE, { problem }, { timecreated: row.timecreated });
-            }
-
-            throw error;
         } finally {
             this.current = undefined;
             this.changes.next();
@@ -176,9 +184,11 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
         this.arrivals.next();
     }
 
-    /** Nobody waits for it: the screen shows how far it is, and what went wrong. */
+    /** Nobody waits for it: the screen shows how far it is. Whoever has left that hears of a refusal, too. */
     private start(row: UploadRow): void {
-        void ignoreErrors(this.deliver(UPLOADS, row));
+        this.deliver(UPLOADS, row).catch(
+            error => void CoreDomUtils.showErrorModalDefault(error, 'core.fileuploader.errorwhileuploading', true),
+        );
     }
 }
 
@@ -188,7 +198,7 @@ export const AddonPrivateFilesUploads = makeSingleton(AddonPrivateFilesUploadsPr
 async function findLost(site: CoreSite): Promise<void> {
     const siteId = site.getId();
     const db = site.getDb();
-    const folders = await CoreFile.getDirectoryContents(getRoot(siteId));
+    const folders = await CoreFile.getDirectoryContents(`${CoreFile.getUnsentFolder(siteId)}/${ROOT}`);
     const rows = await db.getAllRecords<UploadRow>(UPLOADS_TABLE);
     const lost = folders
         .map(({ name }) => Number(name))
@@ -209,10 +219,12 @@ async function findLost(site: CoreSite): Promise<void> {
     }
 }
 
-const getRoot = (siteId: string): string => `${CoreFile.getUnsentFolder(siteId)}/private-files`;
+const ROOT = 'private-files';
 
-function getFolder({ timecreated }: Pick<UploadRow, 'timecreated'>, siteId: string): string {
-    return `${getRoot(siteId)}/${timecreated}`;
+const getFolderName = ({ timecreated }: Pick<UploadRow, 'timecreated'>): string => `${ROOT}/${timecreated}`;
+
+function getFolder(row: Pick<UploadRow, 'timecreated'>, siteId: string): string {
+    return `${CoreFile.getUnsentFolder(siteId)}/${getFolderName(row)}`;
 }
 
 async function getFile(row: UploadRow, siteId: string): Promise<FileEntry> {

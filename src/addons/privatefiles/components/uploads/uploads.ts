@@ -1,8 +1,10 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import type { UploadRow } from '../../services/database/uploads';
 import { AddonPrivateFilesUploads } from '../../services/uploads';
@@ -17,6 +19,11 @@ import { AddonPrivateFilesUploads } from '../../services/uploads';
 export class AddonPrivateFilesUploadsComponent implements OnInit, OnDestroy {
     protected uploads: UploadRow[] = [];
     private readonly changes = AddonPrivateFilesUploads.changes.subscribe(() => this.load());
+    private readonly refusals = CoreEvents.on(
+        'refused_work_changed',
+        () => void this.load(),
+        CoreSites.getCurrentSiteId(),
+    );
 
     async ngOnInit(): Promise<void> {
         await this.load();
@@ -24,6 +31,7 @@ export class AddonPrivateFilesUploadsComponent implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.changes.unsubscribe();
+        this.refusals.off();
     }
 
     protected getProgress(upload: UploadRow): number | undefined {
