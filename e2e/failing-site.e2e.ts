@@ -77,11 +77,16 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         'core_calendar_get_allowed_event_types',
         'core_course_get_categories',
         'core_course_view_course',
+        'core_group_get_activity_groupmode',
         'core_user_get_user_preferences',
         'core_user_get_users_by_field',
         'gradereport_user_get_access_information',
         'gradereport_user_get_grade_items',
         'mod_assign_get_submissions',
+        'mod_forum_can_add_discussion',
+        'mod_forum_get_forum_access_information',
+        'mod_quiz_get_quiz_required_qtypes',
+        'mod_quiz_get_user_best_grade',
         'tool_lp_data_for_course_competencies_page',
     ]) {
         site.faults.set(slow, { until: answer });
@@ -91,6 +96,8 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['calendar/index', 'Events: 1'],
         ['grades/7', 'Course total'],
         ['mod_assign/7/1021', 'Begin your submission'],
+        ['mod_forum/2/9001', 'Field day: what to bring'],
+        [`mod_quiz/3/${getModuleId('quiz', 12)}`, 'Start the quiz'],
     ]) {
         await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible({ timeout: 20_000 }));
     }

@@ -245,6 +245,7 @@ function read<Answer>(
 ): Promise<Answer | null> {
     return site.read(method, parameters, {
         cacheKey,
+        isSecondary: true,
         updateFrequency: CoreSite.FREQUENCY_RARELY,
         ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
     });

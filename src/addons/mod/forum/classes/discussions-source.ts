@@ -5,9 +5,11 @@ import {
 } from '@core/classes/items-management/routed-items-manager-source';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
+import { CoreSites } from '@core/services/sites';
 import { FORUM_SORT_ORDERS } from '@core/site-protocol/forum';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import type { ForumOfflineDiscussionRow } from '../services/database/offline';
 import { AddonModForum, AddonModForumProvider } from '../services/forum';
 import { AddonModForumOffline, joinGroups } from '../services/forum-offline';
@@ -59,12 +61,12 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         const [forum, groupInfo, sortOrder] = await Promise.all([
             AddonModForum.getForum(this.courseId, this.cmId),
             // Reading goes on without it, and the form for a new discussion asks again.
-            ignoreErrors(CoreGroups.getActivityGroupInfo(this.cmId), this.groupInfo),
+            waitBriefly(ignoreErrors(CoreGroups.getActivityGroupInfo(this.cmId)), CoreSites.getCurrentSite()),
             AddonModForum.getSelectedSortOrder(),
         ]);
 
         this.forum = forum;
-        this.groupInfo = groupInfo;
+        this.groupInfo = groupInfo ?? this.groupInfo;
         this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
         this.sortOrder = sortOrder.value;
 
@@ -78,7 +80,10 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         const answer =
             forum &&
             groupId > 0 &&
-            (await ignoreErrors(AddonModForum.canAddDiscussion(forum.id, groupId, { cmId: forum.cmid })));
+            (await waitBriefly(
+                ignoreErrors(AddonModForum.canAddDiscussion(forum.id, groupId, { cmId: forum.cmid })),
+                CoreSites.getCurrentSite(),
+            ));
 
         if (groupId === this.groupId) {
             // Should the site not have told, it does when the discussion is sent.

@@ -132,7 +132,12 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         const name = 'mod_forum_get_forum_access_information';
 
         return site.wsAvailable(name)
-            ? this.read(name, { forumid: forumId }, { cacheKey: this.getCacheKey('access', forumId) }, options)
+            ? this.read(
+                  name,
+                  { forumid: forumId },
+                  { cacheKey: this.getCacheKey('access', forumId), isSecondary: true },
+                  options,
+              )
             : {};
     }
 
@@ -145,7 +150,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         const answer = await this.read<Partial<ForumCanAddDiscussionResult> & { status: boolean }>(
             'mod_forum_can_add_discussion',
             { forumid: forumId, groupid: groupId },
-            { cacheKey: this.getCacheKey('canadd', forumId, groupId) },
+            { cacheKey: this.getCacheKey('canadd', forumId, groupId), isSecondary: true },
             options,
         );
 

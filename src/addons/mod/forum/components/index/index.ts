@@ -22,11 +22,13 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreUser } from '@core/features/user/services/user';
 import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
+import { CoreGroups } from '@core/services/groups';
 import { CoreSites } from '@core/services/sites';
 import { CoreScreen } from '@core/services/screen';
 import { FORUM_SORT_ORDER_PREFERENCE } from '@core/site-protocol/forum';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { hasDiscussionMenu, openDiscussionMenu } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsManager } from '../../classes/discussions-manager';
 import {
@@ -195,9 +197,10 @@ export class AddonModForumIndexComponent
         const source = discussions!.getSource();
         const forum = await source.loadForum();
         const options = { cmId: forum.cmid };
+        const site = CoreSites.getCurrentSite();
         const [permissions, access, hasOfflineAnswers] = await Promise.all([
-            ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
-            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
+            waitBriefly(ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)), site),
+            waitBriefly(ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)), site),
             AddonModForumSync.hasAnswers(forum.id, this.module.id, this.siteId),
             source.loadSelectedGroupData(),
             // Whoever hasn't asked for it may have scrolled down.
@@ -216,6 +219,9 @@ export class AddonModForumIndexComponent
             this.hasOffline ||= hasOfflineAnswers;
             this.loadMoreError = false;
             this.dataRetrieved.emit(forum);
+            if (!source.groupInfo) {
+                void this.waitForGroups();
+            }
         };
     }
 
@@ -244,6 +250,15 @@ export class AddonModForumIndexComponent
         userId,
     }: CoreEventsData['addon_mod_forum_autom_synced']): boolean {
         return forumId === this.forum?.id && userId === CoreSites.getCurrentSiteUserId();
+    }
+
+    /** It takes the site long to tell of them. So far the discussions of all are shown. */
+    private async waitForGroups(): Promise<void> {
+        const info = await ignoreErrors(CoreGroups.getActivityGroupInfo(this.module.id));
+
+        if (info?.groups.length && !this.isDestroyed) {
+            await this.loadContent();
+        }
     }
 
     private showItems(items: ForumListItem[]): void {

@@ -156,6 +156,9 @@ export class AddonModQuizIndexComponent
             this.dataRetrieved.emit(quiz);
             void this.followStatus(refresh);
             this.reviewSentAttempt(overview);
+            void overview.lateGrade?.then(
+                ({ hasgrade }) => hasgrade && !this.isDestroyed && this.overview === overview && this.loadContent(),
+            );
         };
     }
 

@@ -1,10 +1,12 @@
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { QUIZ_GRADE_METHODS, QUIZ_MARK_LEVELS, QUIZ_REVIEW_OPTIONS } from '@core/site-protocol/quiz';
 import { Translate } from '@core/singletons/translate';
 import { formatFloat } from '@core/utils/numbers';
 import { ignoreErrors } from '@core/utils/promises';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { TYPED_ANSWERS_FINISH, type TypedAnswersRow } from '../../services/database/offline';
 import { AddonModQuiz } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
@@ -45,6 +47,9 @@ export interface QuizOverview {
     quizAccessInfo: QuizAccessInfo;
     attemptAccessInfo: AttemptAccessInfo;
     bestGrade: QuizBestGrade;
+
+    /** For which the site takes long. */
+    lateGrade?: Promise<QuizBestGrade>;
     gradebookData?: GradebookData;
     attempts: QuizAttempt[];
     lastFinished?: QuizAttempt;
@@ -78,11 +83,13 @@ export interface QuizOverview {
 /** Reads everything anew, so that nothing of an earlier state stays. */
 export async function readOverview(quiz: QuizRecord, siteId: string): Promise<QuizOverview> {
     const options = { cmId: quiz.coursemodule, siteId };
-    const [quizAccessInfo, types, bestGrade, attemptAccessInfo, attempts, typedAnswers] = await Promise.all([
+    const site = await CoreSites.getSite(siteId);
+    const readingGrade = ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options), { hasgrade: false });
+    const [quizAccessInfo, types = [], bestGrade, attemptAccessInfo, attempts, typedAnswers] = await Promise.all([
         AddonModQuiz.getQuizAccessInformation(quiz.id, options),
         // Whoever wants to take the quiz can do without these.
-        ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options), []),
-        ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options), { hasgrade: false }),
+        waitBriefly(ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options)), site),
+        waitBriefly(readingGrade, site),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
         ignoreErrors(AddonModQuizOffline.getTypedAnswers(quiz.id, siteId), []),
@@ -113,7 +120,8 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         quiz,
         quizAccessInfo,
         attemptAccessInfo,
-        bestGrade,
+        bestGrade: bestGrade ?? { hasgrade: false },
+        lateGrade: bestGrade ? undefined : readingGrade,
         attempts,
         lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
         endedHere: findEnd(typedAnswers, attempts),

@@ -71,6 +71,7 @@ export async function getUserBestGrade(quizId: number, options: QuizUserOptions 
 
     return read('get_user_best_grade', { quizid: quizId, userid: userId }, options, {
         cacheKey: keys.getUserBestGradeCacheKey(quizId, userId),
+        isSecondary: true,
     });
 }
 
@@ -111,6 +112,7 @@ export async function getQuizRequiredQtypes(quizId: number, options?: ActivityWs
         options,
         {
             cacheKey: keys.getQuizRequiredQtypesCacheKey(quizId),
+            isSecondary: true,
             updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
         },
     );
