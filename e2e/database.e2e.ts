@@ -117,6 +117,7 @@ test.describe('On a tablet', () => {
         // What was chosen by mistake can be taken back.
         await page.locator('ion-modal').getByText('Yes', { exact: true }).click();
         await page.locator('ion-modal').getByText('Yes', { exact: true }).click();
+        await page.locator('ion-modal').getByRole('textbox', { name: "Author's first name" }).fill('Daniel');
         await page.locator('ion-modal').getByRole('button', { name: 'Search' }).click();
         await expect(page.getByText('onerror')).toHaveCount(0);
         await openMenu();

@@ -6,7 +6,12 @@ import { FORM_PARTS } from '@core/components/parts';
 @Component({
     selector: 'addon-mod-data-text-input',
     imports: [FORM_PARTS, FormsModule],
-    template: `<ion-input fill="outline" [attr.aria-label]="label" [placeholder]="label" [(ngModel)]="data.text" />`,
+    // It is put into the page before it has its label, which the kit's field takes only once.
+    template: `
+        @if (label) {
+            <ion-input fill="outline" [attr.aria-label]="label" [placeholder]="label" [(ngModel)]="data.text" />
+        }
+    `,
 })
 export class AddonModDataTextInputComponent {
     @Input({ required: true }) label!: string;
