@@ -237,6 +237,17 @@ describe('AddonCalendar', () => {
         await AddonCalendar.invalidateTimeFormat();
     });
 
+    it('asks a site that does not tell where the user lives only once while he turns the pages', async () => {
+        const asking = vi.fn(() => ({ exception: 'x', errorcode: 'x', message: 'Out of order' }));
+        server.functions['core_user_get_users_by_field'] = asking;
+        await AddonCalendar.invalidateTimeFormat();
+
+        for (const month of [1, 2, 3]) {
+            await AddonCalendar.getMonthlyEvents(2031, month);
+        }
+        expect(asking).toHaveBeenCalledOnce();
+    });
+
     it('has an event that was moved on no other day without a connection, and reminds of it then', async () => {
         expect(await getNames()).toEqual(['Old']);
         await AddonCalendar.getEventById(1);

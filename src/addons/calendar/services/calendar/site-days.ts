@@ -13,6 +13,10 @@ import type { CalendarEventData } from '../types';
 /** By the id of the site. Whoever turns the pages of a calendar asks often. */
 const timezones = new Map<string, string>();
 
+/** What is taken for it when the site doesn't tell, and until when: no page waits in vain again soon. */
+const guesses = new Map<string, { timezone?: string; end: number }>();
+const GUESS_TIME = 5 * 60_000;
+
 /** The days or months before and after one of the device that share some time with it on the site. */
 export async function findNeighbours(start: Dayjs, unit: 'day' | 'month', siteId?: string): Promise<Dayjs[]> {
     const timezone = await getTimezone(siteId);
@@ -41,12 +45,18 @@ export async function forgetTimezone(siteId?: string): Promise<void> {
     const site = await CoreSites.getSite(siteId);
 
     timezones.delete(site.getId());
+    guesses.delete(site.getId());
     await CoreUser.invalidateUserCache(site.getUserId(), site.getId());
 }
 
 async function getTimezone(siteId?: string): Promise<string | undefined> {
     const site = await CoreSites.getSite(siteId);
-    const timezone = timezones.get(site.getId()) ?? (await waitBriefly(readTimezone(site), site));
+    const id = site.getId();
+    if (!timezones.has(id) && performance.now() >= (guesses.get(id)?.end ?? 0)) {
+        const guess = await waitBriefly(readTimezone(site), site);
+        guesses.set(id, { timezone: guess, end: performance.now() + GUESS_TIME });
+    }
+    const timezone = timezones.get(id) ?? guesses.get(id)?.timezone;
 
     return timezone === SERVER_TIMEZONE ? site.getStoredConfig('timezone') : timezone;
 }
