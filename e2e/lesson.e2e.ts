@@ -103,11 +103,12 @@ test('Whoever plays with the keyboard goes on where they are', async ({ app }) =
 test.describe('On a tablet', () => {
     test.use(TABLET);
 
-    test('A teacher sees how people have done, and what one of them has answered', async ({ app }) => {
+    test('A teacher sees how people have done, and what one of them has answered', async ({ app, site }) => {
         const { page } = app;
 
         await app.openAs('teacher', '/main/home/mod_lesson/7/14001');
-        await page.getByRole('tab', { name: 'Reports' }).click();
+        await expect(page.getByRole('button', { name: 'Preview the lesson' })).toBeVisible();
+        await app.openLink(`${site.url}/mod/lesson/report.php?id=14001&action=reportoverview`);
         await expect(page.getByText('Average grade')).toBeVisible();
         await app.expectAccessible();
         await app.takeScreenshot('lesson-reports');

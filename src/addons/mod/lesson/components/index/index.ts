@@ -1,6 +1,7 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, type OnDestroy, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
+import { distinctUntilChanged, filter, skip, type Subscription } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
@@ -58,7 +59,12 @@ import { AddonModLessonOverviewComponent } from '../overview/overview';
     ],
     templateUrl: './index.html',
 })
-export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityComponent<LessonSyncResult> {
+export class AddonModLessonIndexComponent
+    extends CoreCourseModuleMainActivityComponent<LessonSyncResult>
+    implements OnDestroy
+{
+    @ViewChild(CoreTabsComponent) protected tabs?: CoreTabsComponent;
+
     protected override readonly service = AddonModLesson;
     protected override readonly sender = AddonModLessonSync;
 
@@ -101,6 +107,7 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
     protected written = '';
 
     private readonly route = inject(ActivatedRoute);
+    private routeSubscription?: Subscription;
 
     /** One of the ways in was chosen, and perhaps waits for a download. */
     private isStarting = false;
@@ -116,6 +123,20 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
         const { route } = this;
         this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
         this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
+
+        // The router keeps an open page whose path stays the same: a link to the reports has to open them here.
+        this.routeSubscription = route.queryParams
+            .pipe(
+                distinctUntilChanged((one, other) => one.action === other.action && one.group === other.group),
+                skip(1),
+                filter(({ action }) => action === 'report'),
+            )
+            .subscribe(({ group }) => void this.showReports(Number(group)));
+    }
+
+    override ngOnDestroy(): void {
+        super.ngOnDestroy();
+        this.routeSubscription?.unsubscribe();
     }
 
     override ionViewDidEnter(): void {
@@ -240,6 +261,13 @@ export class AddonModLessonIndexComponent extends CoreCourseModuleMainActivityCo
 
     protected override showStatus(status: string): void {
         this.isDownloading = status === CoreConstants.DOWNLOADING;
+    }
+
+    private async showReports(groupId: number): Promise<void> {
+        await this.tabs?.selectTab('reports');
+        if (groupId) {
+            await this.loader.choose({ groupId });
+        }
     }
 
     private async begin(goOn: boolean): Promise<void> {
