@@ -1,12 +1,17 @@
+import { Component } from '@angular/core';
+import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { useAccounts } from '../../../../../../testing/unit/account';
 import { render } from '../../../../../../testing/unit/render';
 import { CoreCourseFormatSingleActivityComponent } from './singleactivity';
 
+@Component({ template: 'Air, brakes, chain' })
+class BikeCheck {}
+
 describe('a course that is one activity', () => {
     const { app, server, signIn } = useAccounts();
 
-    it('says why the activity is closed, and shows it once it is open', async () => {
+    it('says why the activity is closed or not known, and shows it once it is open and known', async () => {
         server.functions['core_filters_get_available_in_context'] = () => ({ filters: [], warnings: [] });
         await signIn();
         await CoreFilterDelegate.updateHandlers();
@@ -37,6 +42,21 @@ describe('a course that is one activity', () => {
             expect(element.querySelector('core-course-unsupported-module')).not.toBeNull();
         });
         expect(element.innerText).not.toContain('Bike check');
+
+        CoreCourseModuleDelegate.registerHandler({
+            name: 'Unknown',
+            modName: 'unknown',
+            isEnabled: async () => true,
+            getData: () => ({ icon: '', title: '' }),
+            getMainComponent: () => BikeCheck,
+        });
+        await CoreCourseModuleDelegate.updateHandlers();
+        // The user has pulled to refresh.
+        component.setInput('sections', makeSections(true));
+        await vi.waitFor(() => {
+            component.changeDetectorRef.detectChanges();
+            expect(element.innerText).toContain('Air, brakes, chain');
+        });
         component.destroy();
     });
 });

@@ -91,7 +91,8 @@ export class CoreCourseFormatSingleActivityComponent implements OnChanges {
         this.data['courseId'] = this.course.id;
         this.data['module'] = module;
 
-        if (module && !this.componentClass && canUserViewModule(module)) {
+        // A plug-in of a site in trouble may have come by now.
+        if (module && !this.hasSummary && canUserViewModule(module)) {
             const mainComponent = await CoreCourseModuleDelegate.getMainComponent(this.course, module);
             this.componentClass = (mainComponent as Type<object>) ?? CoreCourseUnsupportedModuleComponent;
         }
