@@ -131,6 +131,16 @@ describe('an activity in a list', () => {
         expect(element.innerText.includes('Wetlands')).toBe(isNamed);
     });
 
+    test('A text of a plug-in that comes late has no icon', async () => {
+        const module = await read({ modname: 'album', noviewlink: true });
+        const element = show(module);
+        await vi.waitFor(() => expect(element.querySelector('core-mod-icon')).not.toBeNull());
+
+        module.handlerData = { icon: '', title: '<p>Reeds grow here.</p>' };
+        components[0].changeDetectorRef.detectChanges();
+        expect(element.querySelector('core-mod-icon')).toBeNull();
+    });
+
     test('A tick shows wherever the activity does', async () => {
         const modules = [await read(), await read()];
         const [list] = modules.map(show);

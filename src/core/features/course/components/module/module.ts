@@ -50,9 +50,6 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     indented = false;
     modNameTranslated = '';
     showManualCompletion = false;
-
-    /** Part of the course's page, not a thing to open. */
-    isText = false;
     prefetchStatusIcon = '';
     prefetchStatusText = '';
 
@@ -65,6 +62,16 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
 
     protected get canOpen(): boolean {
         return this.isAvailable && !!this.module.handlerData?.action;
+    }
+
+    /**
+     * Part of the course's page, not a thing to open. The files of a folder can stand there on the site; here they have a page. A
+     * plug-in that comes late may turn its activity into a text.
+     */
+    protected get isText(): boolean {
+        const { handlerData } = this.module;
+
+        return !!handlerData && !handlerData.action && CoreCourse.isModuleText(this.module);
     }
 
     /** A list that was read again gives its rows new records. */
@@ -131,8 +138,6 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
             return;
         }
 
-        // The files of a folder can stand in the course on the site. Here they have a page.
-        this.isText = CoreCourse.isModuleText(module) && !module.handlerData?.action;
         void this.checkShowManualCompletion();
         void this.checkIndentation();
         void ignoreErrors(this.followStatus(module));
