@@ -1,4 +1,5 @@
-import { glossaryEntries } from '../demo-site/content/activities/glossary';
+import { glossaries, glossaryEntries } from '../demo-site/content/activities/glossary';
+import { COURSES } from '../demo-site/content/courses';
 import { expect, TABLET, test } from './kit/test';
 
 test('People look words up on the plane and add one, which reaches the site once', async ({ app, site }) => {
@@ -135,5 +136,11 @@ test.describe('On a tablet', () => {
         await app.go('/main/home/mod_glossary/10/10002');
         await expect(page.locator('addon-mod-glossary-index ion-item').nth(20)).toBeAttached();
         await app.takeScreenshot('glossary-tablet');
+
+        // A course can be nothing but a glossary.
+        Object.assign(site.rows(glossaries).get(1), { course: COURSES.bikes, section: 0, position: 0 });
+        await app.go(`/main/home/course/${COURSES.bikes}/contents`);
+        await page.locator('ion-item', { hasText: 'Heron' }).click();
+        await expect(page.locator('page-addon-mod-glossary-entry').getByText('until a fish forgets it')).toBeVisible();
     });
 });

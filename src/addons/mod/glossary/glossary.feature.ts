@@ -2,6 +2,7 @@ import { makeEnvironmentProviders } from '@angular/core';
 import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
+import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
 import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
@@ -11,7 +12,14 @@ import { CoreScreen } from '@core/services/screen';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { GLOSSARY_RATINGS } from '@core/site-protocol/glossary';
 import { onAppStart } from '@core/utils/feature';
-import { conditionalRoutes, MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
+import {
+    conditionalRoutes,
+    COURSE_CONTENTS_ROUTES,
+    COURSE_INDEX_ROUTES,
+    MAIN_MENU_TAB_ROUTES,
+    provideModuleRoutes,
+} from '@core/utils/routes';
+import { PATH_IN_COURSE } from './component';
 import { OFFLINE_ENTRIES_TABLE_NAME, OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './services/database/glossary';
 import { AddonModGlossaryEditLinkHandler, AddonModGlossaryEntryLinkHandler } from './services/handlers/links';
 import { AddonModGlossaryModuleHandler, AddonModGlossaryModuleHandlerService } from './services/handlers/module';
@@ -27,11 +35,12 @@ const getEditRoute = (path: string): Routes[number] => ({
 });
 
 /** The pages that the list leads to: beside it on tablets, in its place on phones. */
-const getEntryRoutes = (path = ''): Routes => [
+const getEntryRoutes = (path = '', glossaryPathPrefix = ''): Routes => [
     getEditRoute(`${path}entry/:entrySlug/edit`),
     {
         path: `${path}entry/:entrySlug`,
         loadComponent: async () => (await import('./pages/entry/entry')).AddonModGlossaryEntryPage,
+        data: { glossaryPathPrefix },
     },
 ];
 
@@ -46,6 +55,16 @@ export const AddonModGlossaryModule = makeEnvironmentProviders([
         getEditRoute(`${PATH}/new`),
         ...conditionalRoutes(getEntryRoutes(`${PATH}/`), () => CoreScreen.isMobile),
     ]),
+    // A course can be nothing but a glossary.
+    provideModuleRoutes(COURSE_CONTENTS_ROUTES, {
+        children: conditionalRoutes(getEntryRoutes(PATH_IN_COURSE, PATH_IN_COURSE), () => CoreScreen.isTablet),
+    }),
+    provideModuleRoutes(COURSE_INDEX_ROUTES, {
+        siblings: conditionalRoutes(
+            getEntryRoutes(`${CONTENTS_PAGE_NAME}/${PATH_IN_COURSE}`, PATH_IN_COURSE),
+            () => CoreScreen.isMobile,
+        ),
+    }),
     onAppStart(() => {
         registerActivityType({
             handler: AddonModGlossaryModuleHandler.instance,

@@ -96,7 +96,7 @@ export class AddonModGlossaryEntriesSource extends CoreRoutedItemsManagerSource<
     override getItemPath(item: GlossaryListItem): string {
         const slug = isOfflineEntry(item) ? `${OFFLINE_ENTRY_PREFIX}${item.timecreated}` : String(item.id);
 
-        return `${this.GLOSSARY_PATH_PREFIX}entry/${slug}`;
+        return `${this.GLOSSARY_PATH_PREFIX.replace(':cmId', String(this.CM_ID))}entry/${slug}`;
     }
 
     async loadGlossary(): Promise<GlossaryRecord> {

@@ -23,6 +23,7 @@ import {
     type GlossaryListItem,
     isOfflineEntry,
 } from '../../classes/entries-source';
+import { PATH_IN_COURSE } from '../../component';
 import { AddonModGlossaryEntriesComponent, type ListedEntry } from '../entries/entries';
 import {
     GLOSSARY_ENTRY_ADDED,
@@ -88,7 +89,7 @@ export class AddonModGlossaryIndexComponent
         const source = CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonModGlossaryEntriesSource, [
             this.courseId,
             this.module.id,
-            '',
+            this.courseContentsPage ? PATH_IN_COURSE : '',
         ]);
         const follow = ({ glossaryId }: GlossaryEntryChange): void => {
             if (glossaryId === this.glossary?.id) {
