@@ -1,12 +1,13 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSync } from '@core/services/sync';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { WIKI_COMPONENT } from '../component';
 import { OFFLINE_SITE_SCHEMA } from './database/wiki';
-import { getLinkParams } from './handlers/links';
+import { AddonModWikiCreateLinkHandler, getLinkParams } from './handlers/links';
 import { AddonModWiki } from './wiki';
 import { AddonModWikiOffline } from './wiki-offline';
 import { AddonModWikiSync } from './wiki-sync';
@@ -159,6 +160,26 @@ describe('Wikis', () => {
         server.functions['mod_wiki_edit_page'] = () => [];
 
         await expect(AddonModWiki.editPage(7, '<p>New.</p>')).rejects.toThrow();
+    });
+
+    it('lead to the form of a missing page where a course is nothing but a wiki', async () => {
+        const wiki = { id: WIKI, course: 2, coursemodule: 50, firstpagetitle: 'Start' };
+        const subwiki = { id: 12, wikiid: WIKI, groupid: '0', userid: 0 };
+        Object.assign(server.functions, {
+            mod_wiki_get_wikis_by_courses: () => ({ wikis: [wiki] }),
+            mod_wiki_get_subwikis: () => ({ subwikis: [subwiki] }),
+            mod_wiki_get_subwiki_pages: () => ({ pages: [] }),
+        });
+        const siteId = (await signIn()).getId();
+        const routes = vi
+            .spyOn(CoreNavigator.instance, 'getRouteNumberParam')
+            .mockImplementation(name => (name === 'courseId' ? 2 : undefined));
+        const navigate = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+
+        const url = `${server.url}/mod/wiki/create.php?swid=12&title=Moor&action=new`;
+        await AddonModWikiCreateLinkHandler.getActions([siteId], url)[0].action(siteId);
+        expect(navigate.mock.lastCall?.[0]).toMatch(/^mod_wiki\/2\/50\/edit\//);
+        routes.mockRestore();
     });
 
     it.each([

@@ -122,13 +122,19 @@ async function findModule(wikiId: number, siteId?: string): Promise<{ course: nu
 async function findShownWiki(siteId?: string): Promise<WikiRecord | undefined> {
     const cmId = CoreNavigator.getRouteNumberParam('cmId');
     const courseId = CoreNavigator.getRouteNumberParam('courseId');
-    if (!cmId || !courseId || !CoreNavigator.getCurrentPath().includes(AddonModWikiModuleHandlerService.PAGE_NAME)) {
+    const isOther = cmId && !CoreNavigator.getCurrentPath().includes(AddonModWikiModuleHandlerService.PAGE_NAME);
+    if (!courseId || isOther) {
         return undefined;
     }
 
     const { AddonModWiki } = await import('../wiki');
 
-    return ignoreErrors(AddonModWiki.getWiki(courseId, cmId, { siteId }));
+    return ignoreErrors(
+        cmId
+            ? AddonModWiki.getWiki(courseId, cmId, { siteId })
+            : // A course can be nothing but a wiki.
+              AddonModWiki.getActivityByField(courseId, 'course', courseId, { siteId }),
+    );
 }
 
 async function openForm(wikiId: number, params: WikiFormParams, siteId?: string): Promise<void> {
