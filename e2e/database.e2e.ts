@@ -75,6 +75,9 @@ test('Whoever adds an entry sees those of the others, group by group, and opens 
     await page.getByRole('link', { name: 'Saying 40' }).click();
     await expect(page.locator('page-addon-mod-data-entry').getByRole('heading', { name: 'Saying 40' })).toBeVisible();
     await expect(page.locator('page-addon-mod-data-entry core-user-avatar img')).toBeVisible();
+    // Nobody steps through entries of all groups, of which sites tell something wrong.
+    await page.locator('page-addon-mod-data-entry core-group-selector ion-select').click();
+    await expect(page.getByRole('radio')).toHaveText(['Tuesday', 'Thursday']);
 });
 
 test('Somebody hears of a field to fill in that the form of their teacher has no place for', async ({ app, site }) => {

@@ -24,6 +24,7 @@ import { AddonModDataSync } from '../../services/data-sync';
 import { AddonModDataHelper } from '../../services/entries';
 import { fillList } from '../../services/entry-templates';
 import { DATA_ENTRY_CHANGED } from '../../services/events';
+import { readGroupInfo } from '../../services/groups';
 import { isOpen } from '../../services/is-open';
 import { type DatabaseSearchState, getEmptySearch } from '../../services/search-state';
 import type { FilledTemplate } from '../../services/templates';
@@ -150,16 +151,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         const database = await AddonModData.getDatabase(this.courseId, cmId);
         const [access, groupInfo, fields, hasOffline] = await Promise.all([
             this.readAccess(database),
-            ignoreErrors(CoreGroups.getActivityGroupInfo(cmId), this.groupInfo),
+            ignoreErrors(readGroupInfo(cmId), this.groupInfo),
             AddonModData.getFields(database.id, { cmId }),
             this.findOffline(database.id),
         ]);
-
-        if (groupInfo?.visibleGroups && groupInfo.groups.length > 1) {
-            // What sites say about all participants is wrong then.
-            groupInfo.groups = groupInfo.groups.filter(({ id }) => id > 0);
-            groupInfo.defaultGroupId = groupInfo.groups[0].id;
-        }
 
         return () => {
             this.database = database;

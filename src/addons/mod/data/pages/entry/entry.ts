@@ -31,6 +31,7 @@ import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
 import { fillEntry } from '../../services/entry-templates';
 import { DATA_ENTRY_CHANGED } from '../../services/events';
+import { readGroupInfo } from '../../services/groups';
 import type { FilledTemplate } from '../../services/templates';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from '../../services/types';
 
@@ -174,7 +175,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         const database = await AddonModData.getDatabase(courseId, cmId);
         const [fields, groupInfo] = await Promise.all([
             AddonModData.getFields(database.id, { cmId }),
-            ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)),
+            ignoreErrors(readGroupInfo(cmId)),
         ]);
         const found = await this.findEntry(database, fields, place);
         const { entry, ratinginfo } = await AddonModDataHelper.fetchEntry(database, fields, found.entryId, {
