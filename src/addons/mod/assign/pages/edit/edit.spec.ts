@@ -2,6 +2,7 @@ import { Component, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFile } from '@core/services/file';
+import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
@@ -48,6 +49,43 @@ describe('The form of homework', () => {
         vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockResolvedValueOnce(undefined as never);
         await page.instance.canLeave();
         expect(await page.instance['hasDataChanged']()).toBe(true);
+        page.destroy();
+    });
+
+    test.each([
+        { what: 'what it began with', files: ['mist.txt'], isAsked: false },
+        { what: 'something else', files: ['fog.txt'], isAsked: true },
+    ])('asks before it replaces a newer version that has $what: $isAsked', async ({ files, isAsked }) => {
+        await signIn();
+        const submission = (timemodified: number, filenames: string[]): object => ({
+            ...{ id: 5, userid: CoreSites.getCurrentSiteUserId(), attemptnumber: 0, status: 'draft', timemodified },
+            plugins: [
+                {
+                    ...{ type: 'file', name: 'Files' },
+                    fileareas: [{ area: 'submission_files', files: filenames.map(filename => ({ filename })) }],
+                },
+            ],
+        });
+        let onSite = submission(100, ['mist.txt']);
+        server.functions = {
+            mod_assign_get_assignments: () => ({
+                courses: [{ id: 7, assignments: [{ id: 12, cmid: 70, configs: [] }] }],
+            }),
+            mod_assign_get_submission_status: () => ({ lastattempt: { submission: onSite }, assignmentdata: {} }),
+        };
+        await CoreSites.getRequiredCurrentSite().invalidateWsCache();
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance['begunWith']).toContain('mist.txt'));
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
+
+        onSite = submission(200, files);
+        const form = instance['getInputData']()['files_filemanager'] as string;
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, form, [{ filename: 'mist.txt' }, { filename: 'new.txt' }]);
+        await instance['confirmReplacing'](instance['assign']!, instance['userSubmission']!);
+        expect(ask).toHaveBeenCalledTimes(Number(isAsked));
+        ask.mockRestore();
         page.destroy();
     });
 });

@@ -102,6 +102,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private isTouched = false;
     private isShown = true;
 
+    /** What stood in the form at first. It may have waited, and been sent since: that is no version of others. */
+    private begunWith = '';
+
     /** Whether the submission isn't any more what the form was made of. */
     private isOutdated = false;
 
@@ -221,6 +224,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                 ? AddonModAssignHelper.calculateEndTime(assign, userSubmission, status.lastattempt?.extensionduedate)
                 : 0;
             await this.waitForParts();
+            await nextTick();
+            this.begunWith = describeOwnSubmission(this.getInputData());
         } catch (error) {
             this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
         } finally {
@@ -358,7 +363,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         const { siteId, userId } = this;
 
         await confirmReplacing({
-            known: '',
+            known: this.begunWith,
             own: describeOwnSubmission(this.getInputData()),
             readOnSite: async () => {
                 const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(id, userId, siteId));
