@@ -1,3 +1,4 @@
+import { CoreCourse } from '@core/features/course/services/course';
 import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
@@ -442,6 +443,15 @@ describe('Answers that wait for the site', () => {
         await sync();
 
         expect(exam.answers).toEqual(['', '', '']);
+    });
+
+    test('Whoever goes on with an attempt doesn’t wait until the quiz is downloaded again', async () => {
+        const download = vi.spyOn(CoreCourse.instance, 'getModuleBasicInfoByInstance');
+        download.mockReturnValue(new Promise(() => undefined));
+        await saveOffline(write({ 1: 'Rain' }));
+
+        expect(await sync()).toMatchObject({ updated: true });
+        expect(download).toHaveBeenCalled();
     });
 
     describe('typed on the site', () => {

@@ -109,7 +109,8 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
     }
 
     protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
-        await ignoreErrors(this.updateDownload(Number(item.syncId), siteId));
+        // Whoever goes on with the attempt doesn't wait for it: its pages have just been read.
+        void ignoreErrors(this.updateDownload(Number(item.syncId), siteId));
         await super.afterSync(item, siteId);
     }
 
