@@ -87,7 +87,8 @@ test('Somebody hears of a field to fill in that the form of their teacher has no
     database.fields[1].required = true;
 
     await app.openAs('student', '/main/home/mod_data/3/6003');
-    await page.getByRole('button', { name: 'Add an entry' }).click();
+    // As the site's own button leads there.
+    await app.openLink(`${site.url}/mod/data/edit.php?id=6003`);
     await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(page.getByRole('alertdialog')).toContainText('Where from: You must supply a value here.');

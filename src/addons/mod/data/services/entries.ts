@@ -239,14 +239,17 @@ export class AddonModDataHelperProvider {
         );
     }
 
-    /** Links know the database only. */
-    async getActivityCourse(dataId: number, siteId?: string): Promise<{ course: number; cmId: number }> {
-        const { course, id } = await CoreCourse.getModuleBasicInfoByInstance(dataId, 'data', {
-            readingStrategy: ReadingStrategy.PREFER_CACHE,
-            siteId,
-        });
+    /** Links name the database by its own id, or by that of its module. */
+    async findActivity(
+        { d: dataId, id: cmId }: Partial<Record<string, string>>,
+        siteId?: string,
+    ): Promise<{ course: number; cmId: number; dataId: number }> {
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const { course, id, instance } = await (dataId
+            ? CoreCourse.getModuleBasicInfoByInstance(Number(dataId), 'data', options)
+            : CoreCourse.getModuleBasicInfo(Number(cmId), options));
 
-        return { course, cmId: id };
+        return { course, cmId: id, dataId: instance };
     }
 
     /** The list, as far as the user has seen it, has all but the ratings. */

@@ -35,19 +35,18 @@ class DatabaseLinkHandler extends CoreContentLinksHandlerBase {
     }
 
     override async isEnabled(_siteId: string, _url: string, params: LinkParams): Promise<boolean> {
-        return params['d'] !== undefined;
+        return (params['d'] ?? params['id']) !== undefined;
     }
 
     private async open(params: LinkParams, siteId?: string): Promise<void> {
         const modal = await CoreDomUtils.showModalLoading();
-        const dataId = Number(params['d']);
         let target: Target;
 
         try {
             const { AddonModDataHelper } = await import('../entries');
-            const place = await AddonModDataHelper.getActivityCourse(dataId, siteId);
+            const place = await AddonModDataHelper.findActivity(params, siteId);
             const entryId = Number(params['rid'] ?? params['approve'] ?? params['disapprove'] ?? params['delete'] ?? 0);
-            target = { ...place, dataId, entryId, siteId };
+            target = { ...place, entryId, siteId };
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.course.errorgetmodule', true);
 
@@ -70,7 +69,7 @@ const openPage =
 
 export const DATA_LINK_HANDLERS = [
     new DatabaseLinkHandler('AddonModDataShowLinkHandler', /\/mod\/data\/view\.php.*[&?]rid=-?\d+/, openPage('')),
-    new DatabaseLinkHandler('AddonModDataEditLinkHandler', /\/mod\/data\/edit\.php.*[&?]d=\d+/, openPage('edit')),
+    new DatabaseLinkHandler('AddonModDataEditLinkHandler', /\/mod\/data\/edit\.php.*[&?](d|id)=\d+/, openPage('edit')),
     new DatabaseLinkHandler(
         'AddonModDataApproveLinkHandler',
         /\/mod\/data\/view\.php.*[&?](approve|disapprove)=\d+/,
