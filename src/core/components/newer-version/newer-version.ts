@@ -11,7 +11,11 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ModalController } from '@core/singletons/ionic';
 import { ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
+
+/** Most sites have answered by then, and no overlay blinks. Milliseconds. */
+const NOTICEABLE = 300;
 
 /** HTML of what people compare: all that the form can change. */
 interface Versions {
@@ -78,8 +82,7 @@ export const describeFiles = (files: readonly FileItem[] = []): string =>
  * Without an answer of the site it asks nothing: what is sent later is compared by `findNewer` of its outbox.
  */
 export async function confirmReplacing({ known, own, readOnSite }: Versions): Promise<void> {
-    const onSite =
-        CoreNetwork.isOnline() && (await waitBriefly(ignoreErrors(readOnSite()), CoreSites.getCurrentSite()));
+    const onSite = CoreNetwork.isOnline() && (await askSite(readOnSite));
 
     if (typeof onSite !== 'string' || isSameContent(onSite, known) || isSameContent(onSite, own)) {
         return;
@@ -92,4 +95,12 @@ export async function confirmReplacing({ known, own, readOnSite }: Versions): Pr
     if (!replaces) {
         throw new CoreCanceledError();
     }
+}
+
+/** On a slow site, what people write or throw away meanwhile would be sent all the same, or not: they wait. */
+async function askSite(readOnSite: Versions['readOnSite']): Promise<string | undefined> {
+    const answer = waitBriefly(ignoreErrors(readOnSite()), CoreSites.getCurrentSite());
+    const isSoon = await Promise.race([answer.then(() => true), wait(NOTICEABLE)]);
+
+    return isSoon ? answer : CoreDomUtils.whileLoading(() => answer, 'core.sending');
 }

@@ -157,7 +157,6 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             return;
         }
 
-        const { content, title } = draft.values;
         const problem = this.findProblem(workshop, draft.values);
         if (problem) {
             await CoreDomUtils.showErrorModal(problem, true);
@@ -184,6 +183,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             { known: this.originalFiles, own: attachments },
         );
 
+        const { content, title } = draft.values;
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             const isOnSite = await saveSubmission(
