@@ -9,7 +9,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { REFUSED_WORK_TABLE, type RefusedWork } from './database/refused-work';
+import { REFUSED_WORK_PAGE, REFUSED_WORK_TABLE, type RefusedWork } from './database/refused-work';
 
 export type { RefusedWork };
 
@@ -27,9 +27,6 @@ declare module '@core/singletons/events' {
         refused_work_changed: { siteId: string };
     }
 }
-
-/** The page with all refused work of an account, as a site path. */
-export const REFUSED_WORK_PAGE = 'refused-work';
 
 /** Work that the site has refused: the device keeps it until the user changes it, sends it again or deletes it. */
 @Injectable({ providedIn: 'root' })

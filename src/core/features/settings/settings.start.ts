@@ -1,6 +1,6 @@
 import { inject, Injector, makeEnvironmentProviders } from '@angular/core';
 import { ROUTES } from '@angular/router';
-import { REFUSED_WORK_PAGE } from '@core/services/refused-work';
+import { REFUSED_WORK_PAGE } from '@core/services/database/refused-work';
 import { onAppStart } from '@core/utils/feature';
 import { MAIN_MENU_TAB_ROUTES, provideModuleRoutes } from '@core/utils/routes';
 import { CoreLogger } from '@core/singletons/logger';

@@ -2,6 +2,9 @@ import type { SiteSchema } from '@core/services/sites/schemas';
 
 export const REFUSED_WORK_TABLE = 'refused_work';
 
+/** The page with all refused work of an account, as a site path. The start names it and leaves the service for later. */
+export const REFUSED_WORK_PAGE = 'refused-work';
+
 /** Work that the site has refused. The row itself stays in its own table, where its form finds it. */
 export interface RefusedWork {
     /** The table that the row waited in. */
