@@ -185,7 +185,8 @@ export class PlayedAttempt extends CoreAttemptSession {
     /** What the site wants to see of each question on the current page with its next answer, by slot. */
     async readSequenceChecks(this: BegunAttempt): Promise<Record<number, QuestionHiddenInput>> {
         const { id, currentpage = 0 } = this.attempt;
-        const { questions } = await AddonModQuiz.getAttemptData(id, currentpage, this.preflightData, this.readOptions);
+        const options = { ...this.readOptions, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const { questions } = await AddonModQuiz.getAttemptData(id, currentpage, this.preflightData, options);
 
         return Object.fromEntries(
             questions.flatMap(({ slot, html }) => {
@@ -221,10 +222,9 @@ export class PlayedAttempt extends CoreAttemptSession {
         userFinish: boolean,
         timeUp: boolean,
     ): Promise<void> {
-        const { offline } = this;
-        const answers = await this.prepareAnswers(questions, typed, offline);
+        const answers = await this.prepareAnswers(questions, typed, this.offline);
 
-        await this.process(answers, userFinish, timeUp, offline);
+        await this.process(answers, userFinish, timeUp);
     }
 
     /** Does what a button of a question is for. Only the site can. */
@@ -234,9 +234,17 @@ export class PlayedAttempt extends CoreAttemptSession {
         typed: QuestionAnswersMap,
         { name, value }: QuestionBehaviourButton,
     ): Promise<void> {
+        const { attempt, preflightData, siteId } = this;
         const answers = await this.prepareAnswers(questions, typed, false);
+        const pressed = { ...answers, [name]: value };
+        if (!this.offline) {
+            return this.process(pressed, false, false);
+        }
 
-        await this.process({ ...answers, [name]: value }, false, false, false);
+        // The answers wait with the attempt. Kept once more by themselves, they would be sent before the ones that followed.
+        await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, answers, siteId));
+        await AddonModQuiz.processAttemptOnline(attempt.id, pressed, preflightData, false, false, siteId);
+        await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
     }
 
     /** The site has this page for once, also of an attempt that is made on the device. */
@@ -266,9 +274,8 @@ export class PlayedAttempt extends CoreAttemptSession {
         answers: QuestionAnswersMap,
         userFinish: boolean,
         timeUp: boolean,
-        offline: boolean,
     ): Promise<void> {
-        const { quiz, attempt, preflightData, siteId } = this;
+        const { quiz, attempt, preflightData, offline, siteId } = this;
 
         return AddonModQuiz.processAttempt(quiz, attempt, answers, preflightData, userFinish, timeUp, offline, siteId);
     }

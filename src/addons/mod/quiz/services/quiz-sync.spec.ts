@@ -13,7 +13,7 @@ import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
-import { PlayedAttempt } from '../classes/played-attempt';
+import { type BegunAttempt, PlayedAttempt } from '../classes/played-attempt';
 import { readOverview } from '../components/index/overview';
 import { SITE_SCHEMA } from './database/offline';
 import { AddonModQuiz } from './quiz';
@@ -242,6 +242,23 @@ describe('Answers that wait for the site', () => {
         // Without a connection, too.
         const options = { readingStrategy: ReadingStrategy.ONLY_CACHE };
         await expect.poll(() => AddonModQuiz.getUserAttempts(quiz.id, options)).toHaveLength(1);
+    });
+
+    test.each([
+        ['the site could not be reached', cut],
+        ['the reply got lost', () => loseAnswer('mod_quiz_process_attempt')],
+    ])('Who checks an answer on the device in vain, because %s, can still change it', async (_, fail) => {
+        const opened = await new PlayedAttempt(quiz.course, quiz.coursemodule, siteId).fetchData();
+        await opened.startOrContinueAttempt();
+        const button = { id: 'check', name: 'q8:1_-submit', value: '1', disabled: false };
+        fail();
+        await expect((opened as BegunAttempt).processButton([], write({ 1: 'cirrus' }), button)).rejects.toThrow();
+        await saveOffline(write({ 1: 'stratus' }), true);
+        opened.close();
+
+        connect();
+        expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
+        expect(exam).toMatchObject({ answers: ['stratus', '', ''], state: QUIZ_ATTEMPT_STATES.FINISHED });
     });
 
     test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {
