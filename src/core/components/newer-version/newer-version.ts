@@ -97,9 +97,12 @@ export async function confirmReplacing({ known, own, readOnSite }: Versions): Pr
     }
 }
 
-/** On a slow site, what people write or throw away meanwhile would be sent all the same, or not: they wait. */
-async function askSite(readOnSite: Versions['readOnSite']): Promise<string | undefined> {
-    const answer = waitBriefly(ignoreErrors(readOnSite()), CoreSites.getCurrentSite());
+/**
+ * Asks the site something before a form is sent, and resolves with nothing when it doesn't answer. On a slow site, what people
+ * write or throw away meanwhile would be sent all the same, or not: they wait.
+ */
+export async function askSite<Answer>(read: () => Promise<Answer>): Promise<Answer | undefined> {
+    const answer = waitBriefly(ignoreErrors(read()), CoreSites.getCurrentSite());
     const isSoon = await Promise.race([answer.then(() => true), wait(NOTICEABLE)]);
 
     return isSoon ? answer : CoreDomUtils.whileLoading(() => answer, 'core.sending');

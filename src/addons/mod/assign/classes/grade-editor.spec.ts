@@ -3,6 +3,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
@@ -72,6 +73,24 @@ describe('AssignGradeEditor', () => {
         const grading = editor.prepare(assign, new AssignGradeForm({ grade: 10 }));
         await (isAsked ? expect(grading).rejects.toThrow(CoreCanceledError) : grading);
         expect([ask.mock.calls.length, showNewSubmission.mock.calls.length]).toEqual(isAsked ? [1, 1] : [0, 0]);
+        editor.destroy();
+    });
+
+    test('Nobody writes on while a slow site is asked for the submission: it would not be sent, and get lost', async () => {
+        await signIn();
+        const duringAnswer: boolean[] = [];
+        vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockImplementation(async () => {
+            await wait(600);
+            duringAnswer.push(!!document.querySelector('ion-loading'));
+
+            return {};
+        });
+        const assign = { id: 1, course: 7 } as AssignRecord;
+        const submission: Partial<GradedSubmission> = { isGrading: true, submitId: 5, assign, isHidden: () => false };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+
+        await editor.prepare(assign, new AssignGradeForm({ grade: 10 }));
+        expect(duringAnswer[0]).toBe(true);
         editor.destroy();
     });
 

@@ -1,6 +1,6 @@
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { askSite, confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { ActivityWsOptions, ModuleGradeInfo } from '@core/features/course/services/types';
 import { EditorDraft } from '@core/features/editor/classes/draft';
@@ -177,16 +177,15 @@ export class AssignGradeEditor {
     async prepare(assign: AssignRecord, form: AssignGradeForm): Promise<AssignGrading> {
         const { courseId, feedback, studentName, submitId, userSubmission } = this.submission;
         const grade = form.getGrade();
-        const submissionOnSite = this.readSubmissionOnSite(assign);
 
         if (form.takesGradeAway()) {
             const student = CoreTextUtils.escapeHTML(studentName);
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmnograde', { $a: student }));
         }
+        const onlinesubmissiondate = await this.confirmUnread(await this.readSubmissionOnSite(assign));
         const plugindata = feedback?.plugins?.length
             ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
             : {};
-        const onlinesubmissiondate = await this.confirmUnread(await submissionOnSite);
         await this.confirmReplacing(assign, form, plugindata);
         if (form.applyToAll) {
             await this.confirmReplacingOthers(assign, form, plugindata);
@@ -367,14 +366,15 @@ export class AssignGradeEditor {
             return undefined;
         }
 
-        const reading = AddonModAssign.getSubmissionStatus(assign.id, {
-            userId: this.submission.submitId,
-            isBlind: this.submission.isHidden(assign),
-            cmId: assign.cmid,
-            readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            siteId: this.siteId,
-        });
-        const status = await waitBriefly(ignoreErrors(reading), CoreSites.getCurrentSite());
+        const status = await askSite(() =>
+            AddonModAssign.getSubmissionStatus(assign.id, {
+                userId: this.submission.submitId,
+                isBlind: this.submission.isHidden(assign),
+                cmId: assign.cmid,
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+                siteId: this.siteId,
+            }),
+        );
 
         return AddonModAssign.getSubmissionObjectFromAttempt(assign, status?.lastattempt);
     }
