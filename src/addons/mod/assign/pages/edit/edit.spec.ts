@@ -55,6 +55,7 @@ describe('The form of homework', () => {
     test.each([
         { what: 'what it began with', files: ['mist.txt'], isAsked: false },
         { what: 'something else', files: ['fog.txt'], isAsked: true },
+        { what: 'nothing', files: [], isAsked: false },
     ])('asks before it replaces a newer version that has $what: $isAsked', async ({ files, isAsked }) => {
         await signIn();
         const submission = (timemodified: number, filenames: string[]): object => ({

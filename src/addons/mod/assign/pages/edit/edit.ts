@@ -373,7 +373,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                     siteId,
                 );
 
-                return newer && describeSubmission(newer);
+                // A new attempt has nothing yet.
+                return (newer && describeSubmission(newer)) || undefined;
             },
         });
     }
