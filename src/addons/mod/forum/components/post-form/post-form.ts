@@ -1,7 +1,9 @@
 import {
     Component,
+    DestroyRef,
     type ElementRef,
     EventEmitter,
+    inject,
     Input,
     type OnChanges,
     type OnInit,
@@ -103,6 +105,8 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Bytes that a file may have. 0 for what the user may send at most. */
     protected maxFileSize = 0;
 
+    private readonly destroyRef = inject(DestroyRef);
+
     /** The editor keeps the text, and this the rest, for who comes back after the app was closed. */
     private rest?: TextDraft;
 
@@ -149,6 +153,11 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
         }
 
         await this.confirm?.();
+        if (this.destroyRef.destroyed) {
+            // The site took long, and the user has gone on to something else, which `send` would take for this.
+            return;
+        }
+
         await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await sendForm(this.form, this.rest, CoreSites.getCurrentSiteId(), this.send);
             // The editor forgets its draft.
