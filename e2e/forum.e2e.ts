@@ -217,6 +217,10 @@ test('A private reply is still private when the app was closed meanwhile, and no
     const getForm = () => app.page.locator('addon-mod-forum-post-form');
 
     await app.openAs('teacher', address);
+    // What is written is a reply from the start, also for who has looked at the form that changes the post.
+    await app.page.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
+    await app.page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await expect(getForm().getByRole('button', { name: 'Save' })).toBeVisible();
     await app.page.getByRole('button', { name: 'Reply: Liam O’Connor' }).click();
     await getForm().getByRole('textbox', { name: 'Write something' }).fill('Between you and me.');
     await getForm().getByText('Only its author sees this reply').click();
