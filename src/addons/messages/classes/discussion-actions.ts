@@ -6,7 +6,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { AddonMessages, AddonMessagesProvider } from '../services/messages';
 import type { AddonMessagesDiscussion } from './discussion';
 
-// Each shows at once, and goes back when the site refuses it.
+// A star and a muted bell show at once, and go back when the site refuses them.
 
 export function changeFavourite(discussion: AddonMessagesDiscussion): Promise<void> {
     return change(discussion, 'favourite', 'isfavourite', (id, value) =>
@@ -28,20 +28,15 @@ export async function deleteConversation(discussion: AddonMessagesDiscussion): P
     await CoreDomUtils.showDeleteConfirm(
         discussion.isSelf ? 'addon.messages.deleteallselfconfirm' : 'addon.messages.deleteallconfirm',
     );
-    const { items, gap } = list;
+    // What is written meanwhile would go as well.
+    await CoreDomUtils.whileLoading(
+        () => discussion.change(() => AddonMessages.deleteConversation(conversation.id)),
+        'core.deleting',
+    );
     list.clear();
+    discussion.canLoadMore = false;
     tellLists(discussion, 'delete');
-
-    try {
-        await discussion.change(() => AddonMessages.deleteConversation(conversation.id));
-        await ignoreErrors(AddonMessages.invalidateConversationMessages(conversation.id, siteId));
-        discussion.canLoadMore = false;
-    } catch (error) {
-        Object.assign(list, { items, gap });
-        discussion.notifyNewMessage(true);
-
-        throw error;
-    }
+    await ignoreErrors(AddonMessages.invalidateConversationMessages(conversation.id, siteId));
 }
 
 export type ContactAction =

@@ -1,9 +1,11 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../testing/unit/account';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from '../services/database/messages';
 import { AddonMessages } from '../services/messages';
 import { AddonMessagesSync } from '../services/messages-sync';
 import { AddonMessagesDiscussion } from './discussion';
+import { deleteConversation } from './discussion-actions';
 
 const OTHER_ID = 40;
 const NAME = 'Tom & Jerry <3';
@@ -334,5 +336,17 @@ describe('AddonMessagesDiscussion', () => {
         release();
         await look;
         expect(discussion.items.map(({ id }) => id)).toEqual([2]);
+    });
+
+    it('lets nobody write into a conversation while it is being deleted: that would be deleted, too', async () => {
+        await signIn('ana');
+        const discussion = new AddonMessagesDiscussion(8);
+        discussion.conversation = { id: 8, type: 2, members: [], messages: [] };
+        vi.spyOn(CoreDomUtils.instance, 'showDeleteConfirm').mockResolvedValue(undefined);
+        const isLocked = vi.fn(() => !!document.querySelector('ion-loading'));
+        vi.spyOn(AddonMessages.instance, 'deleteConversation').mockImplementation(async () => void isLocked());
+
+        await deleteConversation(discussion);
+        expect(isLocked).toHaveReturnedWith(true);
     });
 });

@@ -703,12 +703,12 @@ export class AddonMessagesDiscussion implements PagedList<object> {
                   ?.id;
     }
 
-    /** Has the lists show the last message. @param isLost They show it no longer. */
-    notifyNewMessage(isLost = false): void {
+    /** Has the lists show the last message. */
+    private notifyNewMessage(): void {
         const last = this.list.items.findLast(({ refused }) => !refused);
         const lastMessage = last ? `${last.timecreated}#${last.text}#${!!last.pending}` : '';
 
-        if (lastMessage === this.lastMessage && !isLost) {
+        if (lastMessage === this.lastMessage) {
             return;
         }
 
