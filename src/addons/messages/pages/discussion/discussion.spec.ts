@@ -1,5 +1,7 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { Router } from '@core/singletons/angular';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
@@ -14,9 +16,24 @@ class AnyPage {}
 describe('An open conversation', () => {
     const { app, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
-        { provide: CORE_SITE_SCHEMAS, useValue: [MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, MESSAGES_OFFLINE_SITE_SCHEMA], multi: true },
     ]);
     let page: ComponentRef<AddonMessagesDiscussionPage>;
+
+    const open = async (): Promise<HTMLTextAreaElement> => {
+        page = renderPage(app, AddonMessagesDiscussionPage);
+        const element: HTMLElement = page.location.nativeElement;
+
+        return vi.waitFor(() => {
+            expect(element.querySelector('textarea')).not.toBeNull();
+
+            return element.querySelector('textarea')!;
+        });
+    };
+    const write = (field: HTMLTextAreaElement, text: string): void => {
+        field.value = text;
+        field.dispatchEvent(new Event('input'));
+    };
 
     afterEach(() => page.destroy());
 
@@ -59,4 +76,44 @@ describe('An open conversation', () => {
 
         expect(redraw).not.toHaveBeenCalled();
     });
+
+    it.each([
+        { id: 2, isBack: true },
+        { id: 3, isBack: false },
+    ])(
+        'gives a message back that the site refuses after its writer has left, and is back: $isBack',
+        async ({ id, isBack }) => {
+            await signIn();
+            let refuse!: (error: Error) => void;
+            const send = vi
+                .spyOn(AddonMessages.instance, 'sendMessageToConversation')
+                .mockReturnValue(new Promise((_, reject) => (refuse = reject)));
+            const conversation = { id, type: 2, members: [], messages: [], canLoadMore: false };
+            vi.spyOn(AddonMessages.instance, 'isGroupMessagingEnabled').mockReturnValue(true);
+            vi.spyOn(AddonMessages.instance, 'getConversation').mockResolvedValue(conversation);
+            vi.spyOn(AddonMessages.instance, 'getConversationMessages').mockResolvedValue(conversation);
+            await Router.navigateByUrl(`/room?conversationId=${id}`);
+            const expectDraft = (text: string): Promise<void> =>
+                vi.waitFor(async () => {
+                    const draft = await CoreEditorOffline.getDraft('user', id, 'conversation', undefined);
+                    expect(draft?.drafttext).toBe(text);
+                });
+
+            const firstField = await open();
+            write(firstField, 'First');
+            firstField.form!.requestSubmit();
+            await vi.waitFor(() => expect(send).toHaveBeenCalled());
+            page.destroy();
+
+            const field = await open();
+            write(field, 'Second');
+            await expectDraft('Second');
+            if (!isBack) {
+                page.destroy();
+            }
+            refuse(new Error('No'));
+            await expectDraft('First\nSecond');
+            expect(field.value).toBe(isBack ? 'First\nSecond' : 'Second');
+        },
+    );
 });

@@ -49,6 +49,8 @@ import { AddonMessagesGroupPictureComponent } from '../../components/group-pictu
 /** Older messages are read when this many screens of them are left. */
 const SCREENS_AHEAD = 3;
 
+const openPages = new Set<AddonMessagesDiscussionPage>();
+
 /** A conversation: what was said, and the line to say more. */
 @Component({
     selector: 'page-addon-messages-discussion',
@@ -115,6 +117,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     private isDestroyed = false;
 
     async ngOnInit(): Promise<void> {
+        openPages.add(this);
         this.listen();
         void this.draft.load();
         await this.loader.begin();
@@ -138,6 +141,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        openPages.delete(this);
         this.discussion.isLeft = true;
         this.draft.save();
         this.keeper?.destroy();
@@ -156,9 +160,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         try {
             await sending;
         } catch (error) {
-            // The user may have gone on to the next one.
-            this.draft.change([text, this.draft.text].filter(Boolean).join('\n'));
-            this.draft.save();
+            await this.takeBack(text);
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -204,11 +206,8 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     /** Puts a message that the site has refused back into the field. */
-    protected changeRefused(row: { text?: string; smallmessage?: string }): void {
-        const text = toPlainText(row.text ?? row.smallmessage ?? '');
-
-        this.draft.change([text, this.draft.text].filter(Boolean).join('\n'));
-        this.draft.save();
+    protected async changeRefused(row: { text?: string; smallmessage?: string }): Promise<void> {
+        await this.takeBack(toPlainText(row.text ?? row.smallmessage ?? ''));
     }
 
     protected async deleteMessage(message: ShownMessage): Promise<void> {
@@ -334,6 +333,20 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     private async showStored(): Promise<void> {
         await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
         await Promise.all([this.loadDraft(), this.discussion.loadRefused()]);
+    }
+
+    /** Puts a text into the field before what stands there. The user may have left the page, and be back in the conversation. */
+    private async takeBack(text: string): Promise<void> {
+        const { draftField, isDestroyed } = this;
+        const { siteId } = this.discussion;
+        const page = isDestroyed
+            ? [...openPages].find(({ discussion, draft }) => discussion.siteId === siteId && draft.isOf(draftField))
+            : this;
+        const draft = page?.draft ?? new TextDraft(draftField, siteId);
+
+        await draft.load();
+        draft.change([text, draft.text].filter(Boolean).join('\n'));
+        draft.save();
     }
 
     private get draftField(): DraftField {
