@@ -479,6 +479,25 @@ describe('Somebody who plays a lesson', () => {
         },
     );
 
+    test('keeps no other work waiting, in however many lessons something stands half-written', async () => {
+        const place = { retake: 0, timestart: 0, pageid: ESSAY, drafts: JSON.stringify({ [ESSAY]: WORDS }) };
+        await AddonModLessonOffline.setPlace({ ...place, lessonid: LESSON }, siteId);
+        await AddonModLessonOffline.setPlace({ ...place, lessonid: LESSON + 1 }, siteId);
+        const asked: string[] = [];
+        let goOn = (): void => undefined;
+        const isSlow = new Promise<void>(resolve => (goOn = resolve));
+        network.answer = async request => {
+            asked.push(request.body['lessonid']);
+            await isSlow;
+
+            return server.answer(request);
+        };
+
+        const syncing = AddonModLessonSync.syncSite(siteId, true);
+        await vi.waitFor(() => expect(asked).toEqual([`${LESSON}`, `${LESSON + 1}`])).finally(goOn);
+        await syncing;
+    });
+
     test('can read what the site has refused, and sends all of it again in its order', async () => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
         const played = await begin();

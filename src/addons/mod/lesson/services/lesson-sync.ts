@@ -133,11 +133,11 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     override async syncSite(siteId: string, force = false): Promise<void> {
-        for (const place of await AddonModLessonOffline.getWritten(siteId)) {
-            if (!CoreSync.isBlocked(LESSON_COMPONENT, place.lessonid, siteId)) {
-                await ignoreErrors(this.handInIfGone(place, siteId));
-            }
-        }
+        const places = (await AddonModLessonOffline.getWritten(siteId)).filter(
+            ({ lessonid }) => !CoreSync.isBlocked(LESSON_COMPONENT, lessonid, siteId),
+        );
+        // All at once: on a dead network each takes half a minute, and other work waits for its next try.
+        await Promise.all(places.map(place => ignoreErrors(this.handInIfGone(place, siteId))));
 
         await super.syncSite(siteId, force);
     }
