@@ -76,6 +76,24 @@ describe('AssignGradeEditor', () => {
         editor.destroy();
     });
 
+    test('A comment that the site has just refused can be sent again as it is', async () => {
+        await signIn();
+        vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
+        const stored = vi.spyOn(AddonModAssignHelper.instance, 'findGradeForForm').mockResolvedValue(undefined);
+        const submission: Partial<GradedSubmission> = {
+            isGrading: true,
+            assign: { id: 1 } as AssignRecord,
+            isHidden: () => false,
+        };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+        (await editor.read())?.();
+        expect(await editor.hasDataToSave(true)).toBe(false);
+
+        stored.mockResolvedValue({ refusal: 'Not now', plugindata: {} } as WorkInForm<AssignOfflineGradeRow>);
+        expect(await editor.hasDataToSave(true)).toBe(true);
+        editor.destroy();
+    });
+
     test('Nobody writes on while a slow site is asked for the submission: it would not be sent, and get lost', async () => {
         await signIn();
         const duringAnswer: boolean[] = [];

@@ -151,7 +151,8 @@ export class AssignGradeEditor {
         if (!canSave || !assign || !form) {
             return false;
         }
-        if (isSubmit && (this.isWaiting || this.refusal !== undefined || isChangedSinceGrading)) {
+        // What the site has just refused can be sent again as it is.
+        if (isSubmit && (isChangedSinceGrading || (await this.findStored(assign)))) {
             return true;
         }
         if (form.hasChanged()) {
@@ -221,14 +222,14 @@ export class AssignGradeEditor {
     }
 
     async read(): Promise<ShowContent | void> {
-        const { assign, isGrading, moduleId, submitId } = this.submission;
+        const { assign, isGrading, moduleId } = this.submission;
         if (!assign || !isGrading) {
             return;
         }
 
         const [info, waiting, refused, others, grade] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
-            ignoreErrors(AddonModAssignHelper.findGradeForForm(assign.id, submitId, this.siteId)),
+            this.findStored(assign),
             this.findRefusedForOthers(assign),
             assign.teamsubmission
                 ? waitBriefly(ignoreErrors(this.findOthers(assign)), CoreSites.getCurrentSite())
@@ -245,6 +246,11 @@ export class AssignGradeEditor {
         const { assign } = this.submission;
 
         this.refusedForOthers = assign ? await this.findRefusedForOthers(assign) : [];
+    }
+
+    /** The student's grade that waits, or was refused. */
+    private findStored({ id }: AssignRecord): Promise<WorkInForm<AssignOfflineGradeRow> | undefined> {
+        return ignoreErrors(AddonModAssignHelper.findGradeForForm(id, this.submission.submitId, this.siteId));
     }
 
     private findRefusedForOthers(assign: AssignRecord): Promise<RefusedGrade[]> {

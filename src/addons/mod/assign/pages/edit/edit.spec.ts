@@ -12,6 +12,7 @@ import { openFiles } from '../../../../../testing/unit/files';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModAssignModule } from '../../assign.feature';
 import { ASSIGN_COMPONENT } from '../../component';
+import { ONLINE_TEXT_FIELD } from '../../submission/onlinetext/handler';
 import { AddonModAssignEditPage } from './edit';
 
 @Component({ template: '' })
@@ -87,6 +88,37 @@ describe('The form of homework', () => {
         await instance['confirmReplacing'](instance['assign']!, instance['userSubmission']!);
         expect(ask).toHaveBeenCalledTimes(Number(isAsked));
         ask.mockRestore();
+        page.destroy();
+    });
+
+    test('sends what the site has refused again as it is', async () => {
+        await signIn();
+        const userid = CoreSites.getCurrentSiteUserId();
+        const submission = {
+            ...{ id: 5, userid, attemptnumber: 0, status: 'draft', timemodified: 100 },
+            plugins: [{ type: 'onlinetext', name: 'Text' }],
+        };
+        const save = vi.fn(() => ({ exception: 'site_exception', errorcode: 'locked', message: 'Not now' }));
+        server.functions = {
+            mod_assign_get_assignments: () => ({
+                courses: [{ id: 7, assignments: [{ id: 12, cmid: 70, course: 7, configs: [] }] }],
+            }),
+            mod_assign_get_submission_status: () => ({ lastattempt: { submission }, assignmentdata: {} }),
+            mod_assign_save_submission: save,
+        };
+        await CoreSites.getRequiredCurrentSite().invalidateWsCache();
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance.loaded).toBe(true));
+        vi.spyOn(instance as unknown as { getInputData(): object }, 'getInputData').mockReturnValue({
+            [ONLINE_TEXT_FIELD]: '<p>Mist</p>',
+        });
+        vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+
+        await instance['save']();
+        await instance['save']();
+        expect(save).toHaveBeenCalledTimes(2);
         page.destroy();
     });
 });

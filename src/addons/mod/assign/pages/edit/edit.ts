@@ -214,9 +214,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                     ? plugins
                     : AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
             };
-            this.refusal = (
-                await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, this.userId, this.siteId))
-            )?.refusal;
+            this.refusal = await this.readRefusal(assign.id);
             this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, userSubmission);
             // From here on there is a form, whose parts take what is known at their start.
             this.userSubmission = userSubmission;
@@ -322,9 +320,16 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             );
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'Error saving submission.');
+            this.refusal = await this.readRefusal(assign.id);
         } finally {
             await modal.dismiss();
         }
+    }
+
+    private async readRefusal(assignId: number): Promise<string | undefined> {
+        const own = AddonModAssignOffline.findSubmissionForForm(assignId, this.userId, this.siteId);
+
+        return (await ignoreErrors(own))?.refusal;
     }
 
     /** The site takes what comes late, and marks it so. */
