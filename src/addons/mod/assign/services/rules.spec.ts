@@ -1,6 +1,6 @@
 import { useApp } from '../../../../testing/unit/app';
 import { getParticipantSubmissions } from './participants';
-import { canSubmitOffline, isSubmissionOpen } from './rules';
+import { canSubmitOffline, getSubmissionGradingStatusTranslationId, isSubmissionOpen } from './rules';
 import type { AssignAttemptRecord, AssignRecord, AssignSubmissionRecord } from './types';
 
 const now = Math.floor(Date.now() / 1000);
@@ -39,6 +39,16 @@ describe('Whether something can be handed in', () => {
     ])('Submitting without a connection: %s', (_, assign, lastattempt, expected) => {
         expect(canSubmitOffline({ submissiondrafts: 1, ...assign }, attempt(lastattempt))).toBe(expected);
     });
+});
+
+test('Nothing is said of a grading whose state the site leaves open', () => {
+    const states = ['inreview', 'graded', '', null, undefined];
+
+    expect(states.map(getSubmissionGradingStatusTranslationId)).toEqual([
+        'addon.mod_assign.markingworkflowstateinreview',
+        'addon.mod_assign.graded',
+        ...[undefined, undefined, undefined],
+    ]);
 });
 
 describe('The list of what participants have handed in', () => {

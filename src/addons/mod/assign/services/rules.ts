@@ -85,11 +85,12 @@ export function getSubmissionGradingStatusColor(status?: string): string {
     return status === GRADED || status === MARKING_WORKFLOW_STATE_RELEASED ? 'success' : 'danger';
 }
 
-export function getSubmissionGradingStatusTranslationId(status?: string): string | undefined {
+export function getSubmissionGradingStatusTranslationId(status?: string | null): string | undefined {
+    if (!status) {
+        return undefined;
+    }
+
     switch (status) {
-        case undefined:
-        case '':
-            return undefined;
         case GRADED:
             return 'addon.mod_assign.graded';
         case NOT_GRADED:
