@@ -2,6 +2,7 @@ import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@an
 import { FormControl } from '@angular/forms';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { storeWork } from '@core/classes/outbox/store-work';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreConstants } from '@core/constants';
 import { CoreConfig } from '@core/services/config';
 import { CoreFilepool } from '@core/services/filepool';
@@ -38,6 +39,20 @@ class FormComponent {
     changes: (string | null)[] = [];
 
     @ViewChild('form') form!: ElementRef<HTMLFormElement>;
+}
+
+@Component({
+    imports: [CoreEditorRichTextEditorComponent, CoreLoadingComponent],
+    template: `
+        <div class="ion-page">
+            <core-loading [hideUntil]="isLoaded"><core-rich-text-editor [control]="control" /></core-loading>
+            <core-loading />
+        </div>
+    `,
+})
+class PageComponent {
+    control = new FormControl<string | null>(null);
+    isLoaded = false;
 }
 
 /** Browsers tell what has changed right after it. */
@@ -108,6 +123,22 @@ describe('The editor', () => {
 
         expect(control.value).toBe('<ul><li><strong><em>Reeds</em></strong></li></ul>');
         expect(control.dirty).toBe(true);
+    });
+
+    it('begins with the text that its page loads, and waits for nothing beside it', async () => {
+        const zone = app.injector.get(NgZone);
+        const page = zone.run(() => render(app, PageComponent));
+        const area = (page.location.nativeElement as HTMLElement).querySelector<HTMLElement>('[role="textbox"]')!;
+        await new Promise(done => setTimeout(done, 100));
+        expect(area.isContentEditable).toBe(false);
+
+        zone.run(() => {
+            page.instance.control.setValue('<p>Reeds</p>');
+            page.instance.isLoaded = true;
+        });
+        await vi.waitFor(() => expect(area.isContentEditable).toBe(true));
+        expect(area.textContent).toBe('Reeds');
+        page.destroy();
     });
 
     it('takes the focus as other fields do, and goes on behind its last letter', async () => {

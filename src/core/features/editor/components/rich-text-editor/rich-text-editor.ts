@@ -277,14 +277,13 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         return (this.rteEnabled ? this.editor : this.textarea).nativeElement;
     }
 
-    /** The page sets the text of its form while it loads. */
+    /** The page sets the text of its form while that loads. What loads beside it, such as a list to choose from, may take longer. */
     private async waitLoadingsDone(): Promise<void> {
         this.attached = CoreDom.waitToBeInDOM(this.element);
         await this.attached;
 
-        const page = CoreDom.closestPage(this.element);
-        if (page) {
-            await CoreDirectivesRegistry.waitDirectivesReady(page, 'core-loading', CoreLoadingComponent);
+        for (let parent = this.element.parentElement; parent; parent = parent.parentElement) {
+            await CoreDirectivesRegistry.waitDirectiveReady(parent, CoreLoadingComponent);
         }
     }
 
