@@ -9,7 +9,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../testing/unit/course';
-import { render } from '../../testing/unit/render';
+import { findByLabel, render } from '../../testing/unit/render';
 import { AddonStorageManagerCourseStoragePage } from './pages/course-storage/course-storage';
 import { AddonStorageManagerCoursesStoragePage } from './pages/courses-storage/courses-storage';
 
@@ -123,6 +123,28 @@ it('shows what is left when only a part of a course could be deleted', async () 
     await press(element, 'Remove stored data');
     await vi.waitFor(() => expect(getSizes()).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
     expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.OUTDATED);
+});
+
+it('shows which activities of a section are on their way', async () => {
+    const download = vi.spyOn(CoreFilepool.instance, 'getPackageDownloadPromise').mockReturnValue(Promise.resolve());
+    const element = open(AddonStorageManagerCourseStoragePage);
+    await vi.waitFor(() => expect(element.textContent).toContain('Week 1'));
+    element.querySelector<HTMLElement>('[aria-expanded]')!.click();
+    await vi.waitFor(() => expect(element.textContent).toContain('Notes 11'));
+
+    await app.injector
+        .get(NgZone)
+        .run(() =>
+            CoreFilepool.storePackageStatus(
+                CoreSites.getCurrentSiteId(),
+                CoreConstants.DOWNLOADING,
+                notes.component,
+                11,
+            ),
+        );
+    await vi.waitFor(() => expect(findByLabel(element, 'Downloading: Notes 11')).toHaveLength(1));
+    expect(findByLabel(element, 'Downloading: Notes 12')).toHaveLength(0);
+    download.mockRestore();
 });
 
 it('deletes also what was still being measured', async () => {

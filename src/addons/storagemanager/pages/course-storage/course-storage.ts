@@ -84,6 +84,7 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         loading: true,
     };
 
+    protected readonly downloading = CoreConstants.DOWNLOADING;
     private courseId = 0;
     private isGuest = false;
     private isDestroyed = false;
@@ -386,7 +387,8 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
                 const status = await ignoreErrors(
                     CoreCourseModulePrefetchDelegate.getModuleStatus(module, this.courseId),
                 );
-                this.updateModuleStatus(module, status);
+                // What has happened meanwhile is newer.
+                this.updateModuleStatus(module, module.downloadStatus ?? status);
             }),
         ]);
     }
