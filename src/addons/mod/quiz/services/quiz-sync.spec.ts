@@ -1,21 +1,28 @@
 import { CoreCourse } from '@core/features/course/services/course';
+import { NgZone } from '@angular/core';
+import { provideRouter } from '@angular/router';
 import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
+import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreNavigator } from '@core/services/navigator';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { render } from '../../../../testing/unit/render';
 import { type BegunAttempt, PlayedAttempt } from '../classes/played-attempt';
+import { AddonModQuizIndexComponent } from '../components/index/index';
 import { readOverview } from '../components/index/overview';
 import { SITE_SCHEMA } from './database/offline';
+import { AddonModQuizPrefetchHandler } from './handlers/prefetch';
 import { AddonModQuiz } from './quiz';
 import { AddonModQuizOffline } from './quiz-offline';
 import { AddonModQuizSync } from './quiz-sync';
@@ -103,7 +110,8 @@ class Exam {
 }
 
 describe('Answers that wait for the site', () => {
-    const { network, server, signIn } = useAccounts([
+    const { app, network, server, signIn } = useAccounts([
+        provideRouter([]),
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, QUESTION_SCHEMA, COURSE_LOG_SCHEMA], multi: true },
     ]);
     const quiz = { id: 5, course: 7, coursemodule: 50, name: 'Clouds', allowofflineattempts: 1 } as QuizRecord;
@@ -259,6 +267,32 @@ describe('Answers that wait for the site', () => {
         connect();
         expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
         expect(exam).toMatchObject({ answers: ['stratus', '', ''], state: QUIZ_ATTEMPT_STATES.FINISHED });
+    });
+
+    test('A quiz that was downloaded opens only for who has waited for it', async () => {
+        const module = { id: 50, instance: quiz.id, modname: 'quiz', name: 'Clouds' } as CourseModuleRecord;
+        const door = app.injector
+            .get(NgZone)
+            .run(() => render(app, AddonModQuizIndexComponent, { module, courseId: quiz.course }));
+        const button = await vi.waitFor(() => {
+            const found = door.location.nativeElement.querySelector('ion-button[expand]');
+            expect(found).not.toBeNull();
+
+            return found as HTMLElement;
+        });
+        vi.spyOn(AddonModQuizPrefetchHandler.instance, 'prefetch').mockResolvedValue();
+        const openPage = vi.spyOn(CoreNavigator.instance, 'navigateToSitePath').mockResolvedValue(true);
+        const isStaying = vi.spyOn(CoreNavigator.instance, 'isStaying').mockReturnValue(false);
+        button.click();
+        await vi.waitFor(() => expect(isStaying).toHaveBeenCalled());
+        expect(openPage).not.toHaveBeenCalled();
+
+        isStaying.mockReturnValue(true);
+        await vi.waitFor(() => {
+            door.location.nativeElement.querySelector('ion-button[expand]').click();
+            expect(openPage).toHaveBeenCalled();
+        });
+        door.destroy();
     });
 
     test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {

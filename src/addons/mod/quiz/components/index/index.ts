@@ -1,4 +1,5 @@
-import { Component, type OnDestroy } from '@angular/core';
+import { Component, inject, type OnDestroy } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
@@ -6,6 +7,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import type { ShowContent } from '@core/features/course/classes/main-resource-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
@@ -55,6 +57,7 @@ export class AddonModQuizIndexComponent
     /** The attempt whose review opens by itself. */
     private autoReview?: FinishedAttempt;
     private finishedObserver?: ListenerHandle;
+    private readonly route = inject(ActivatedRoute);
 
     protected override prepare(): void {
         super.prepare();
@@ -116,6 +119,10 @@ export class AddonModQuizIndexComponent
                 }
             } finally {
                 this.showStatusSpinner = false;
+            }
+            if (!CoreNavigator.isStaying(this.route)) {
+                // Whoever has gone on meanwhile isn't taken back.
+                return;
             }
         }
 
@@ -241,7 +248,9 @@ export class AddonModQuizIndexComponent
 
         try {
             await AddonModQuiz.getAttemptReview(attemptId, { page: QUIZ_ALL_PAGES, cmId: this.module.id });
-            await this.openPage(`review/${attemptId}`);
+            if (CoreNavigator.isStaying(this.route)) {
+                await this.openPage(`review/${attemptId}`);
+            }
         } catch {
             // It can't be seen now.
         }
