@@ -58,7 +58,7 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
 
     /** Reads what has to be known before the discussions. */
     async loadForum(): Promise<ForumRecord> {
-        const [forum, groupInfo, sortOrder] = await Promise.all([
+        const [forum, groupInfo = this.groupInfo, sortOrder] = await Promise.all([
             AddonModForum.getForum(this.courseId, this.cmId),
             // Reading goes on without it, and the form for a new discussion asks again.
             waitBriefly(ignoreErrors(CoreGroups.getActivityGroupInfo(this.cmId)), CoreSites.getCurrentSite()),
@@ -66,7 +66,7 @@ export class AddonModForumDiscussionsSource extends CoreRoutedItemsManagerSource
         ]);
 
         this.forum = forum;
-        this.groupInfo = groupInfo ?? this.groupInfo;
+        this.groupInfo = groupInfo;
         this.groupId = groupInfo ? CoreGroups.validateGroupId(this.groupId, groupInfo) : this.groupId;
         this.sortOrder = sortOrder.value;
 

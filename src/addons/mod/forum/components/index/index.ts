@@ -42,7 +42,14 @@ import { PATH_IN_COURSE } from '../../component';
 import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum } from '../../services/forum';
 import { AddonModForumSync } from '../../services/forum-sync';
-import type { ForumDiscussionRecord, ForumRecord } from '../../services/types';
+import type {
+    ForumAccessInformation,
+    ForumCanAddDiscussionResult,
+    ForumDiscussionRecord,
+    ForumRecord,
+} from '../../services/types';
+
+type ForumRights = [permissions?: ForumCanAddDiscussionResult, access?: ForumAccessInformation];
 
 /** The discussions of a forum; on tablets with one of them, or the form for a new one, beside the list. */
 @Component({
@@ -197,10 +204,12 @@ export class AddonModForumIndexComponent
         const source = discussions!.getSource();
         const forum = await source.loadForum();
         const options = { cmId: forum.cmid };
-        const site = CoreSites.getCurrentSite();
-        const [permissions, access, hasOfflineAnswers] = await Promise.all([
-            waitBriefly(ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)), site),
-            waitBriefly(ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)), site),
+        const readingRights = Promise.all([
+            ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
+            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
+        ]);
+        const [rights, hasOfflineAnswers] = await Promise.all([
+            waitBriefly(readingRights, CoreSites.getCurrentSite()),
             AddonModForumSync.hasAnswers(forum.id, this.module.id, this.siteId),
             source.loadSelectedGroupData(),
             // Whoever hasn't asked for it may have scrolled down.
@@ -210,17 +219,15 @@ export class AddonModForumIndexComponent
         return () => {
             this.forum = forum;
             this.description = forum.intro;
-            // The forum's record may be from before the date.
-            this.canAddDiscussion =
-                !!forum.cancreatediscussions && !(isCutoffDateReached(forum) && access?.cancanoverridecutoff === false);
-            this.canPin = !!permissions?.canpindiscussions;
-            this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
-            this.showQAMessage = forum.type === 'qanda' && !access?.canviewqandawithoutposting;
+            this.showRights(forum, rights);
+            if (!rights) {
+                void readingRights.then(late => this.forum === forum && this.showRights(forum, late));
+            }
             this.hasOffline ||= hasOfflineAnswers;
             this.loadMoreError = false;
             this.dataRetrieved.emit(forum);
             if (!source.groupInfo) {
-                void this.waitForGroups();
+                void this.waitForGroups(source);
             }
         };
     }
@@ -252,12 +259,24 @@ export class AddonModForumIndexComponent
         return forumId === this.forum?.id && userId === CoreSites.getCurrentSiteUserId();
     }
 
+    /** @param rights Missing as long as the site hasn't told them. */
+    private showRights(forum: ForumRecord, [permissions, access]: ForumRights = []): void {
+        // The forum's record may be from before the date.
+        this.canAddDiscussion =
+            !!forum.cancreatediscussions && !(isCutoffDateReached(forum) && access?.cancanoverridecutoff === false);
+        this.canPin = !!permissions?.canpindiscussions;
+        this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
+        this.showQAMessage = forum.type === 'qanda' && !access?.canviewqandawithoutposting;
+    }
+
     /** It takes the site long to tell of them. So far the discussions of all are shown. */
-    private async waitForGroups(): Promise<void> {
+    private async waitForGroups(source: AddonModForumDiscussionsSource): Promise<void> {
         const info = await ignoreErrors(CoreGroups.getActivityGroupInfo(this.module.id));
 
-        if (info?.groups.length && !this.isDestroyed) {
-            await this.loadContent();
+        if (info?.groups.length && !source.groupInfo && !this.isDestroyed) {
+            // The next load may have to wait for them as long.
+            source.groupInfo = info;
+            await this.loadContent(true);
         }
     }
 
