@@ -12,7 +12,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { QUIZ_ALL_PAGES } from '@core/site-protocol/quiz';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
@@ -163,9 +163,7 @@ export class AddonModQuizIndexComponent
             this.dataRetrieved.emit(quiz);
             void this.followStatus(refresh);
             this.reviewSentAttempt(overview);
-            void overview.lateGrade?.then(
-                ({ hasgrade }) => hasgrade && !this.isDestroyed && this.overview === overview && this.loadContent(),
-            );
+            void ignoreErrors(this.addExtras(overview));
         };
     }
 
@@ -196,6 +194,19 @@ export class AddonModQuizIndexComponent
         if (status === CoreConstants.DOWNLOADED && previousStatus === CoreConstants.DOWNLOADING) {
             // The download may have begun an attempt.
             void this.showLoadingAndFetch();
+        }
+    }
+
+    private async addExtras(overview: QuizOverview): Promise<void> {
+        const { lateExtras, quiz } = overview;
+        if (!lateExtras) {
+            return;
+        }
+
+        await lateExtras;
+        const complete = await readOverview(quiz, this.siteId, lateExtras);
+        if (this.overview === overview) {
+            this.overview = complete;
         }
     }
 

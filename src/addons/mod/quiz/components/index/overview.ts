@@ -41,6 +41,12 @@ export interface QuizResult {
     overallFeedback?: string;
 }
 
+/** Whoever wants to take the quiz can do without these. */
+interface QuizExtras {
+    types: string[];
+    bestGrade: QuizBestGrade;
+}
+
 /** All that the screen of a quiz shows. */
 export interface QuizOverview {
     quiz: QuizRecord;
@@ -49,7 +55,7 @@ export interface QuizOverview {
     bestGrade: QuizBestGrade;
 
     /** For which the site takes long. */
-    lateGrade?: Promise<QuizBestGrade>;
+    lateExtras?: Promise<QuizExtras>;
     gradebookData?: GradebookData;
     attempts: QuizAttempt[];
     lastFinished?: QuizAttempt;
@@ -81,19 +87,20 @@ export interface QuizOverview {
 }
 
 /** Reads everything anew, so that nothing of an earlier state stays. */
-export async function readOverview(quiz: QuizRecord, siteId: string): Promise<QuizOverview> {
+export async function readOverview(
+    quiz: QuizRecord,
+    siteId: string,
+    readingExtras = readExtras(quiz, siteId),
+): Promise<QuizOverview> {
     const options = { cmId: quiz.coursemodule, siteId };
-    const site = await CoreSites.getSite(siteId);
-    const readingGrade = ignoreErrors(AddonModQuiz.getUserBestGrade(quiz.id, options), { hasgrade: false });
-    const [quizAccessInfo, types = [], bestGrade, attemptAccessInfo, attempts, typedAnswers] = await Promise.all([
+    const [quizAccessInfo, extras, attemptAccessInfo, attempts, typedAnswers] = await Promise.all([
         AddonModQuiz.getQuizAccessInformation(quiz.id, options),
-        // Whoever wants to take the quiz can do without these.
-        waitBriefly(ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(quiz.id, options)), site),
-        waitBriefly(readingGrade, site),
+        waitBriefly(readingExtras, await CoreSites.getSite(siteId)),
         AddonModQuiz.getAttemptAccessInformation(quiz.id, 0, options),
         AddonModQuiz.getUserAttempts(quiz.id, options),
         ignoreErrors(AddonModQuizOffline.getTypedAnswers(quiz.id, siteId), []),
     ]);
+    const { types, bestGrade } = extras ?? { types: [], bestGrade: { hasgrade: false } };
     const findUnsupported = (): Pick<
         QuizOverview,
         'behaviourSupported' | 'unsupportedQuestions' | 'unsupportedRules'
@@ -120,8 +127,8 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
         quiz,
         quizAccessInfo,
         attemptAccessInfo,
-        bestGrade: bestGrade ?? { hasgrade: false },
-        lateGrade: bestGrade ? undefined : readingGrade,
+        bestGrade,
+        lateExtras: extras ? undefined : readingExtras,
         attempts,
         lastFinished: AddonModQuiz.getLastFinishedAttemptFromList(attempts),
         endedHere: findEnd(typedAnswers, attempts),
@@ -145,6 +152,16 @@ export async function readOverview(quiz: QuizRecord, siteId: string): Promise<Qu
     sortRules(overview);
 
     return overview;
+}
+
+async function readExtras({ id, coursemodule }: QuizRecord, siteId: string): Promise<QuizExtras> {
+    const options = { cmId: coursemodule, siteId };
+    const [types, bestGrade] = await Promise.all([
+        ignoreErrors(AddonModQuiz.getQuizRequiredQtypes(id, options), []),
+        ignoreErrors(AddonModQuiz.getUserBestGrade(id, options), { hasgrade: false }),
+    ]);
+
+    return { types, bestGrade };
 }
 
 /** What the site doesn't list began after it was last asked. One that it lists as open can only go on with a connection. */
