@@ -4,6 +4,7 @@ import { CoreFile } from '@core/services/file';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
 import { useFilepool } from '../../../testing/unit/filepool';
 import { PRIVATE_FILES_SITE_SCHEMA } from './database/uploads';
 import { AddonPrivateFiles } from './privatefiles';
@@ -50,7 +51,7 @@ describe('files on their way to the site', () => {
 
         // Who is on another page is told, and finds it among all refused work.
         expect(await CoreRefusedWork.getAll(pool.siteId)).toMatchObject([
-            { name: 'a.mp3', reason: 'No space left', page: 'private', folder: expect.any(String) },
+            { name: 'a.mp3', reason: 'No space left', page: 'private/root', folder: expect.any(String) },
         ]);
         await vi.waitFor(() => expect(tell).toHaveBeenCalledOnce());
 
@@ -60,6 +61,21 @@ describe('files on their way to the site', () => {
         await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
         // The file itself had arrived the first time.
         expect(upload).toHaveBeenCalledOnce();
+    });
+
+    it('are no longer counted among refused work when they are taken back', async () => {
+        vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        refusal = { exception: 'e', errorcode: 'userquotalimit', message: 'No space left' };
+        await add('a.mp3');
+        await vi.waitFor(async () => expect(await CoreRefusedWork.getAll(pool.siteId)).toHaveLength(1));
+
+        const counts: Promise<number>[] = [];
+        const count = async (): Promise<number> => (await CoreRefusedWork.getAll(pool.siteId)).length;
+        const counter = CoreEvents.on('refused_work_changed', () => void counts.push(count()), pool.siteId);
+        onTestFinished(() => counter.off());
+        const [row] = await AddonPrivateFilesUploads.getAll();
+        await AddonPrivateFilesUploads.cancel(row);
+        expect(await counts.at(-1)).toBe(0);
     });
 
     it('take another name when theirs was given away meanwhile, unless they replace that file', async () => {

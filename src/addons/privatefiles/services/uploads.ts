@@ -10,6 +10,7 @@ import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -29,7 +30,7 @@ const UPLOADS: Outbox<UploadRow> = {
         syncId: QUEUE,
         userId: row.userid,
         name: CoreTextUtils.escapeHTML(row.name),
-        page: PRIVATE_FILES_PAGE_NAME,
+        page: `${PRIVATE_FILES_PAGE_NAME}/root`,
         folder: getFolderName(row),
     }),
     send: (row, siteId) => AddonPrivateFilesUploads.send(row, siteId),
@@ -148,6 +149,8 @@ export class AddonPrivateFilesUploadsProvider extends CoreOutboxSyncProvider {
             this.current.cancel.abort();
         }
         this.changes.next();
+        // The site may have refused it.
+        CoreEvents.trigger('refused_work_changed', {}, siteId);
         await ignoreErrors(CoreFile.removeDir(getFolder(row, siteId)));
     }
 
