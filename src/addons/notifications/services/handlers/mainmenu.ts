@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
 import type { MainMenuHandler, MainMenuHandlerData } from '@core/features/mainmenu/services/mainmenu-delegate';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
-import { CorePushNotifications } from '@core/features/pushnotifications/services/pushnotifications';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -75,6 +74,8 @@ export class AddonNotificationsMainMenuHandlerService implements MainMenuHandler
         const isOutdated = (): boolean => !CoreSites.isCurrentSite(siteId) || question !== this.questions;
         if (this.data.loading) {
             // There may be no connection, or a slow site.
+            const { CorePushNotifications } =
+                await import('@core/features/pushnotifications/services/pushnotifications');
             const last = await CorePushNotifications.getAddonBadge(siteId, this.name);
             if (isOutdated()) {
                 return;
