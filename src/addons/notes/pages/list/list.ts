@@ -136,7 +136,8 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
 
         if (result?.sent) {
             await ignoreErrors(AddonNotes.invalidateNotes(courseId, userId));
-            await (result.type === type ? this.loader.setOutdated() : this.loader.choose({ type: result.type }));
+            // The button is for the next note already.
+            void (result.type === type ? this.loader.setOutdated() : this.loader.choose({ type: result.type }));
         }
     }
 
