@@ -14,6 +14,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssign } from './assign';
 import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
+import { AddonModAssignSync } from './assign-sync';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
 import { isBlindMarking } from './rules';
@@ -52,8 +53,19 @@ export class AddonModAssignHelperProvider {
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<boolean> {
         const canWait = await this.canSubmissionWait(assign, submission);
-        const pluginData = await this.prepareSubmissionPluginData(assign, submission, inputData, canWait, siteId);
+        const prepare = (): Promise<AssignPluginData> =>
+            this.prepareSubmissionPluginData(assign, submission, inputData, canWait, siteId);
+        const findStored = (): Promise<object | undefined> =>
+            ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, undefined, siteId));
+        const stored = await findStored();
+        let pluginData = await prepare();
         let isOnSite = true;
+
+        if (stored && !(await findStored())) {
+            // It has just been sent. Its files went from the device, and with them those that were being put beside them.
+            await AddonModAssignSync.waitForSync(assign.id, siteId);
+            pluginData = await prepare();
+        }
 
         if (canWait) {
             const { course, submissiondrafts } = assign;

@@ -2,6 +2,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
+import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -303,6 +304,28 @@ describe('Work on assignments that waits', () => {
         expect((await getWaiting())[0].plugindata).toMatchObject({
             files_filemanager: { online: [{ filename: 'photo.txt' }], offline: 1 },
         });
+    });
+
+    test('A large one, too, that is still being stored when the others arrive', async () => {
+        const [photo, film] = await Promise.all(
+            ['photo.txt', 'film.txt'].map(name => CoreFile.writeFile(`tmp/${name}`, name)),
+        );
+        await offline(() => write('Reeds', [photo]));
+        const inForm = await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file');
+        const copyFile = CoreFile.copyFile.bind(CoreFile.instance);
+        vi.spyOn(CoreFile.instance, 'copyFile').mockImplementationOnce(async (...file) => {
+            const connection = vi.mocked(CoreNetwork.instance.isOnline).mockReturnValue(true);
+            await sync();
+            connection.mockReturnValue(false);
+
+            return copyFile(...file);
+        });
+
+        await offline(() => write('Reeds', [...inForm, film], describeSubmission()));
+        expect((await getWaiting())[0].plugindata).toMatchObject({
+            files_filemanager: { online: [{ filename: 'photo.txt' }], offline: 1 },
+        });
+        expect(await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).toHaveLength(1);
     });
 
     test('Who closes a form leaves the files of another one of the assignment alone, and those of the site', async () => {
