@@ -84,6 +84,35 @@ describe("a course's contents", () => {
         await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Open']));
     });
 
+    it('leave ticked off what is ticked while they are being read again', async () => {
+        const completiondata = { state: 0, timecompleted: 0, tracking: 1, valueused: false };
+        const modules = [{ id: 9, modname: 'page', name: 'Page', completion: 1, completiondata }];
+        const sections = [{ id: 1, section: 1, name: 'Text', summary: 'Text', modules }];
+        getSections = () => sections;
+        const page = await open();
+
+        let speak!: () => void;
+        const word = new Promise<void>(resolve => (speak = resolve));
+        const readSections = vi.fn(() => sections);
+        getSections = readSections;
+        network.answer = async request => {
+            const answer = server.answer(request);
+            await word;
+
+            return answer;
+        };
+        await CoreCourse.invalidateSections(5);
+        const reading = page.showLoadingAndRefresh(false, false);
+        await vi.waitFor(() => expect(readSections).toHaveBeenCalled());
+        const completion = { courseId: 5, cmid: 9, state: 1, valueused: false };
+        CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, { completion });
+        speak();
+        await reading;
+        network.answer = server.answer;
+
+        expect(CoreCourse.getSectionsModules(page.sections)[0].completiondata?.state).toBe(1);
+    });
+
     it("follow the account's own synchronisation, not that of another one", async () => {
         const alert = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(null as never);
         getSections = () => makeSections('Before');

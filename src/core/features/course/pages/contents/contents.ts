@@ -29,6 +29,8 @@ import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types'
 /** Time for the user to tick off more activities before the course is read again, in milliseconds. */
 const COMPLETION_UPDATE_DELAY = 30_000;
 
+type CompletionChange = CoreEventsData['manual_completion_changed']['completion'];
+
 /** A course's sections and activities: the first tab of the course. */
 @Component({
     selector: 'core-course-contents-page',
@@ -84,6 +86,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private readonly route = inject(ActivatedRoute);
     private isDestroyed = false;
 
+    /** What the user has ticked since the newest reading of the course began: the answer may not know of it. */
+    private newTicks: CompletionChange[] = [];
+
     ngOnInit(): void {
         this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
@@ -130,6 +135,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     }
 
     private async readContents(load: Load, sync = true): Promise<ShowContent> {
+        this.newTicks = [];
         const course = await this.readCourse(load);
         if (sync) {
             // What takes long is sent later, and announced by an event.
@@ -142,6 +148,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
 
             return () => {
                 this.sections = sections;
+                this.newTicks.forEach(completion => this.showTick(completion));
                 this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, sections);
             };
         } catch (error) {
@@ -244,9 +251,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         ]);
     }
 
-    protected async onCompletionChange(
-        completion: CoreEventsData['manual_completion_changed']['completion'],
-    ): Promise<void> {
+    protected async onCompletionChange(completion: CompletionChange): Promise<void> {
         // Something else in the course may open or close with it.
         if (completion.valueused !== false) {
             await ignoreErrors(this.invalidateData());
@@ -256,15 +261,20 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         // Sections that are drawn later begin with it.
-        const module = CoreCourse.getSectionsModules(this.sections).find(({ id }) => id === completion.cmid);
-        if (module?.completiondata) {
-            module.completiondata.state = completion.state ?? module.completiondata.state;
-            module.completiondata.offline = completion.offline;
-        }
+        this.showTick(completion);
+        this.newTicks.push(completion);
 
         if (this.course) {
             await ignoreErrors(CoreCourse.invalidateSections(this.course.id));
             this.updateCompletionLater(this.course.id);
+        }
+    }
+
+    private showTick({ cmid, state, offline }: CompletionChange): void {
+        const module = CoreCourse.getSectionsModules(this.sections).find(({ id }) => id === cmid);
+        if (module?.completiondata) {
+            module.completiondata.state = state ?? module.completiondata.state;
+            module.completiondata.offline = offline;
         }
     }
 
