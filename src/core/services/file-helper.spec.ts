@@ -7,6 +7,7 @@ import { CoreFile } from './file';
 import { CoreFileHelper, type RemoteFileInfo } from './file-helper';
 import { CoreFilepool } from './filepool';
 import { CoreNetwork } from './network';
+import { CoreSites } from './sites';
 import { CoreUtils } from './utils/utils';
 
 const MEGABYTE = 1024 * 1024;
@@ -54,6 +55,17 @@ it('opens a small file from the device, and again without a connection', async (
 
     expect(opened).toEqual(Array(3).fill(await getCopy(file)));
     await expect(openFile(getFile('never-seen.pdf', 10))).rejects.toThrow('no connection');
+});
+
+it('opens an older copy at once while the site has stopped answering', async () => {
+    const file = getFile('plan.pdf', 10);
+    await openFile(file);
+    const { length } = downloads.requests;
+    vi.spyOn(await CoreSites.getSite(pool.siteId), 'isSilent').mockReturnValue(true);
+
+    await openFile({ ...file, timemodified: 5 });
+    expect(opened).toEqual(Array(2).fill(await getCopy(file)));
+    expect(downloads.requests).toHaveLength(length);
 });
 
 it('plays a large film from the site, but downloads a large document', async () => {

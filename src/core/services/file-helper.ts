@@ -143,7 +143,7 @@ export class CoreFileHelperProvider {
 
         const isOnline = CoreNetwork.isOnline();
 
-        if (currentState === CoreConstants.DOWNLOADED || !isOnline) {
+        if (currentState === CoreConstants.DOWNLOADED || !isOnline || site.isSilent()) {
             // An older copy serves, also while its update waits for the connection.
             const copy = await ignoreErrors(CoreFilepool.getInternalUrlByUrl(siteId, fileUrl));
             if (copy) {

@@ -1,3 +1,6 @@
+import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { NgZone } from '@core/singletons/angular';
+
 /** On a dead network work takes half a minute to come back. Milliseconds. */
 const PATIENCE = 3_000;
 const LITTLE_PATIENCE = 500;
@@ -12,4 +15,23 @@ export function waitBriefly<T>(promise: Promise<T>, site?: { isSilent(): boolean
 
         promise.finally(() => clearTimeout(timer)).then(resolve, reject);
     });
+}
+
+/**
+ * Lets somebody wait who has an older copy of what is being read: as long as it takes, unless the site has stopped answering.
+ * Then it rejects, and what comes late is dropped.
+ */
+export async function waitWhileThere<T>(promise: Promise<T>, site?: { isSilent(): boolean }): Promise<T> {
+    let timer: ReturnType<typeof setInterval> | undefined;
+    const silence = new Promise<never>((_, reject) => {
+        timer = NgZone.runOutsideAngular(() =>
+            setInterval(() => site?.isSilent() && reject(new CoreNetworkError()), LITTLE_PATIENCE),
+        );
+    });
+
+    try {
+        return await Promise.race([promise, silence]);
+    } finally {
+        clearInterval(timer);
+    }
 }

@@ -7,6 +7,7 @@ import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import { render } from '../../../../testing/unit/render';
 import { CoreCourse } from '../services/course';
+import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import { CoreCourseModuleMainResourceComponent, type ShowContent } from './main-resource-component';
 
 @Component({ selector: 'test-news', template: '' })
@@ -26,6 +27,10 @@ class NewsScreen extends CoreCourseModuleMainResourceComponent {
 
     followStatus(): Promise<void> {
         return this.setStatusListener();
+    }
+
+    download(): Promise<unknown> {
+        return this.downloadResourceIfNeeded();
     }
 
     protected override showStatus(status: string): void {
@@ -93,6 +98,16 @@ describe('an activity that is loaded more than once', () => {
 
         await screen.followStatus();
         expect(screen.statuses).toEqual([CoreConstants.OUTDATED]);
+    });
+
+    test('shows the older copy when the site stops answering while a newer one is read', async () => {
+        const prefetch = CoreCourseModulePrefetchDelegate.instance;
+        vi.spyOn(prefetch, 'getModuleStatus').mockResolvedValue(CoreConstants.OUTDATED);
+        vi.spyOn(prefetch, 'downloadModule').mockReturnValue(new Promise(() => undefined));
+        vi.spyOn(CoreCourse.instance, 'loadModuleContents').mockResolvedValue(undefined);
+        vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isSilent').mockReturnValue(true);
+
+        expect(await ref.instance.download()).toMatchObject({ failed: true });
     });
 
     test('is silent about an older load that fails', async () => {

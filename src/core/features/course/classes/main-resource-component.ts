@@ -18,6 +18,7 @@ import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors } from '@core/utils/promises';
 import { debounce } from '@core/utils/timing';
+import { waitWhileThere } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
 import { CoreCourseModuleDelegate } from '../services/module-delegate';
@@ -461,7 +462,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         }
         if (this.currentStatus !== CoreConstants.DOWNLOADED) {
             try {
-                await CoreCourseModulePrefetchDelegate.downloadModule(module, this.courseId);
+                const download = CoreCourseModulePrefetchDelegate.downloadModule(module, this.courseId);
+                const hasCopy = this.currentStatus === CoreConstants.OUTDATED;
+                await (hasCopy ? waitWhileThere(download, CoreSites.getCurrentSite()) : download);
             } catch (error) {
                 // The main file may be there all the same.
                 Object.assign(result, { failed: true, error });
