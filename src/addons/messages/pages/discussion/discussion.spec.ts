@@ -35,6 +35,14 @@ describe('An open conversation', () => {
         field.dispatchEvent(new Event('input'));
     };
 
+    const chooseEmptyConversation = async (id: number): Promise<void> => {
+        const conversation = { id, type: 2, members: [], messages: [], canLoadMore: false };
+        vi.spyOn(AddonMessages.instance, 'isGroupMessagingEnabled').mockReturnValue(true);
+        vi.spyOn(AddonMessages.instance, 'getConversation').mockResolvedValue(conversation);
+        vi.spyOn(AddonMessages.instance, 'getConversationMessages').mockResolvedValue(conversation);
+        await Router.navigateByUrl(`/room?conversationId=${id}`);
+    };
+
     afterEach(() => page.destroy());
 
     it('is looked at once for older messages, and not with each move while they are on their way', async () => {
@@ -88,11 +96,7 @@ describe('An open conversation', () => {
             const send = vi
                 .spyOn(AddonMessages.instance, 'sendMessageToConversation')
                 .mockReturnValue(new Promise((_, reject) => (refuse = reject)));
-            const conversation = { id, type: 2, members: [], messages: [], canLoadMore: false };
-            vi.spyOn(AddonMessages.instance, 'isGroupMessagingEnabled').mockReturnValue(true);
-            vi.spyOn(AddonMessages.instance, 'getConversation').mockResolvedValue(conversation);
-            vi.spyOn(AddonMessages.instance, 'getConversationMessages').mockResolvedValue(conversation);
-            await Router.navigateByUrl(`/room?conversationId=${id}`);
+            await chooseEmptyConversation(id);
             const expectDraft = (text: string): Promise<void> =>
                 vi.waitFor(async () => {
                     const draft = await CoreEditorOffline.getDraft('user', id, 'conversation', undefined);
@@ -116,4 +120,18 @@ describe('An open conversation', () => {
             expect(field.value).toBe(isBack ? 'First\nSecond' : 'Second');
         },
     );
+
+    it('shows the same unsent words in two tabs', async () => {
+        await signIn();
+        await chooseEmptyConversation(4);
+        const field = await open();
+        const firstPage = page;
+        write(field, 'First');
+        const otherField = await open();
+        await vi.waitFor(() => expect(otherField.value).toBe('First'));
+
+        write(otherField, 'First, and more');
+        await vi.waitFor(() => expect(field.value).toBe('First, and more'));
+        firstPage.destroy();
+    });
 });

@@ -49,6 +49,7 @@ import { AddonMessagesGroupPictureComponent } from '../../components/group-pictu
 /** Older messages are read when this many screens of them are left. */
 const SCREENS_AHEAD = 3;
 
+/** In two tabs, the same conversation may be open twice. */
 const openPages = new Set<AddonMessagesDiscussionPage>();
 
 /** A conversation: what was said, and the line to say more. */
@@ -92,7 +93,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     });
 
     /** What the user has begun to write, on whatever way they have come here. */
-    protected draft = new TextDraft(this.draftField, this.discussion.siteId);
+    protected draft = this.findDraft();
 
     protected isLoadingMore = false;
     protected hasGapFailed = false;
@@ -337,16 +338,20 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     /** Puts a text into the field before what stands there. The user may have left the page, and be back in the conversation. */
     private async takeBack(text: string): Promise<void> {
-        const { draftField, isDestroyed } = this;
-        const { siteId } = this.discussion;
-        const page = isDestroyed
-            ? [...openPages].find(({ discussion, draft }) => discussion.siteId === siteId && draft.isOf(draftField))
-            : this;
-        const draft = page?.draft ?? new TextDraft(draftField, siteId);
+        const draft = this.isDestroyed ? this.findDraft() : this.draft;
 
         await draft.load();
         draft.change([text, draft.text].filter(Boolean).join('\n'));
         draft.save();
+    }
+
+    /** All pages of a conversation share it, or one would replace what was written on the other. */
+    private findDraft(): TextDraft {
+        const { draftField } = this;
+        const { siteId } = this.discussion;
+        const page = [...openPages].find(other => other.discussion.siteId === siteId && other.draft.isOf(draftField));
+
+        return page?.draft ?? new TextDraft(draftField, siteId);
     }
 
     private get draftField(): DraftField {
@@ -365,7 +370,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
             return;
         }
 
-        const draft = new TextDraft(draftField, this.discussion.siteId);
+        const draft = this.findDraft();
         await draft.load();
         if (earlier.text) {
             draft.change([draft.text, earlier.text].filter(Boolean).join('\n'));
