@@ -270,6 +270,11 @@ describe('the answers of a page', () => {
         await autoSave.sendPage(quiz, [question], async () => undefined);
         CoreFileSession.clearFiles(QUIZ_COMPONENT, id);
         await vi.advanceTimersByTimeAsync(6000);
+        // Somebody looks at another app until the next page is there.
+        vi.spyOn(document, 'hidden', 'get').mockReturnValue(true);
+        document.dispatchEvent(new Event('visibilitychange'));
+        window.dispatchEvent(new Event('pagehide'));
+        await vi.advanceTimersByTimeAsync(1000);
 
         expect(log).toEqual([[0, 'device', 'reed']]);
     });

@@ -117,7 +117,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
             this.checkChangesInterval = setInterval(() => this.look(), CoreAttemptAutoSave.CHECK_CHANGES_INTERVAL);
             // Hidden pages are closed without a word, and their timers are late.
             document.addEventListener('visibilitychange', () => this.visibilityChanged(), { signal });
-            window.addEventListener('pagehide', () => this.checkChanges(), { signal });
+            window.addEventListener('pagehide', () => this.look(), { signal });
         });
     }
 
@@ -226,10 +226,10 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
 
     /** A lid that is closed may stay so until the time is up, when the site takes no more answers. */
     private visibilityChanged(): void {
-        const { page } = this;
+        const { page, element } = this;
 
-        this.checkChanges();
-        if (document.hidden && page?.period && !page.offline && this.hasUnsavedAnswers) {
+        this.look();
+        if (document.hidden && !element.inert && page?.period && !page.offline && this.hasUnsavedAnswers) {
             void this.save(page);
         }
     }
