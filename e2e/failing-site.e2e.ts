@@ -97,6 +97,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['grades/7', 'Course total'],
         ['mod_assign/7/1021', 'Begin your submission'],
         ['mod_forum/2/9001', 'Field day: what to bring'],
+        ['mod_forum/2/9001/1', 'The bus leaves at'],
         [`mod_quiz/3/${getModuleId('quiz', 12)}`, 'Start the quiz'],
     ]) {
         await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible({ timeout: 20_000 }));

@@ -34,6 +34,7 @@ import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
@@ -539,11 +540,15 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             throw new CoreError();
         }
 
-        const [access, permissions, offlineReplies] = await Promise.all([
+        const rights = Promise.all([
             ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
             ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
+        ]);
+        const [knownRights, offlineReplies] = await Promise.all([
+            waitBriefly(rights, CoreSites.getCurrentSite()),
             readOfflineReplies(this.discussionId),
         ]);
+        const [access, permissions] = knownRights ?? [];
 
         return () => {
             this.forum = forum;
@@ -559,6 +564,10 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             void this.logView();
             // The user may have chosen another one meanwhile.
             void this.showPosts(this.order ?? order);
+            if (!knownRights) {
+                // By then the device has them.
+                void rights.then(late => late.every(Boolean) && this.loader.load({ isQuiet: true }));
+            }
         };
     }
 
