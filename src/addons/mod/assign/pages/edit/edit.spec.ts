@@ -1,17 +1,23 @@
-import { Component, NgZone } from '@angular/core';
+import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModAssignModule } from '../../assign.feature';
 import { ASSIGN_COMPONENT } from '../../component';
+import { AddonModAssign } from '../../services/assign';
+import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { ONLINE_TEXT_FIELD } from '../../submission/onlinetext/handler';
 import { AddonModAssignEditPage } from './edit';
 
@@ -53,22 +59,18 @@ describe('The form of homework', () => {
         page.destroy();
     });
 
-    test.each([
-        { what: 'what it began with', files: ['mist.txt'], isAsked: false },
-        { what: 'something else', files: ['fog.txt'], isAsked: true },
-        { what: 'nothing', files: [], isAsked: false },
-    ])('asks before it replaces a newer version that has $what: $isAsked', async ({ files, isAsked }) => {
-        await signIn();
-        const submission = (timemodified: number, filenames: string[]): object => ({
-            ...{ id: 5, userid: CoreSites.getCurrentSiteUserId(), attemptnumber: 0, status: 'draft', timemodified },
-            plugins: [
-                {
-                    ...{ type: 'file', name: 'Files' },
-                    fileareas: [{ area: 'submission_files', files: filenames.map(filename => ({ filename })) }],
-                },
-            ],
-        });
-        let onSite = submission(100, ['mist.txt']);
+    /** What the site has. */
+    let onSite: object;
+    const describeOnSite = (timemodified: number, filenames: string[]): object => ({
+        ...{ id: 5, userid: CoreSites.getCurrentSiteUserId(), attemptnumber: 0, status: 'draft', timemodified },
+        plugins: [
+            {
+                ...{ type: 'file', name: 'Files' },
+                fileareas: [{ area: 'submission_files', files: filenames.map(filename => ({ filename })) }],
+            },
+        ],
+    });
+    const openWithMist = async (): Promise<ComponentRef<AddonModAssignEditPage>> => {
         server.functions = {
             mod_assign_get_assignments: () => ({
                 courses: [{ id: 7, assignments: [{ id: 12, cmid: 70, configs: [] }] }],
@@ -78,16 +80,48 @@ describe('The form of homework', () => {
         await CoreSites.getRequiredCurrentSite().invalidateWsCache();
         await Router.navigateByUrl('/edit?courseId=7&cmId=70');
         const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
+        await vi.waitFor(() => expect(page.instance['begunWith']).toContain('mist.txt'));
+
+        return page;
+    };
+    const changeFiles = ({ instance }: ComponentRef<AddonModAssignEditPage>, files: FileItem[]): void =>
+        CoreFileSession.setFiles(ASSIGN_COMPONENT, String(instance['getInputData']()['files_filemanager']), files);
+
+    test.each([
+        { what: 'what it began with', files: ['mist.txt'], isAsked: false },
+        { what: 'something else', files: ['fog.txt'], isAsked: true },
+        { what: 'nothing', files: [], isAsked: false },
+    ])('asks before it replaces a newer version that has $what: $isAsked', async ({ files, isAsked }) => {
+        await signIn();
+        onSite = describeOnSite(100, ['mist.txt']);
+        const page = await openWithMist();
         const { instance } = page;
-        await vi.waitFor(() => expect(instance['begunWith']).toContain('mist.txt'));
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
 
-        onSite = submission(200, files);
-        const form = instance['getInputData']()['files_filemanager'] as string;
-        CoreFileSession.setFiles(ASSIGN_COMPONENT, form, [{ filename: 'mist.txt' }, { filename: 'new.txt' }]);
+        onSite = describeOnSite(200, files);
+        changeFiles(page, [{ filename: 'mist.txt' }, { filename: 'new.txt' }]);
         await instance['confirmReplacing'](instance['assign']!, instance['userSubmission']!);
         expect(ask).toHaveBeenCalledTimes(Number(isAsked));
         ask.mockRestore();
+        page.destroy();
+    });
+
+    test('takes a file away that was sent after the form was opened', async () => {
+        const siteId = (await signIn()).getId();
+        onSite = describeOnSite(100, []);
+        const waiting = { files_filemanager: { online: [{ filename: 'mist.txt' }], offline: 0 } };
+        await AddonModAssignOffline.saveSubmission(12, 7, waiting, 100, false);
+        const page = await openWithMist();
+        page.instance['isTouched'] = true;
+
+        onSite = describeOnSite(200, ['mist.txt']);
+        await AddonModAssignOffline.deleteSubmission(12);
+        // As what was sent is.
+        await AddonModAssign.getSubmissionStatus(12, { filter: false, readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        const event = { siteId, assignId: 12, warnings: [], gradesBlocked: [] };
+        CoreEvents.trigger(AddonModAssignSyncProvider.AUTO_SYNCED, event, siteId);
+        changeFiles(page, []);
+        expect(await page.instance['hasDataChanged']()).toBe(true);
         page.destroy();
     });
 

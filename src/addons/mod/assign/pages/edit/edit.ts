@@ -1,6 +1,7 @@
 import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -385,9 +386,37 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private async hasDataChanged(): Promise<boolean> {
-        return CoreDomUtils.whileLoading(() =>
-            AddonModAssignHelper.hasSubmissionDataChanged(this.assign!, this.userSubmission, this.getInputData()),
-        );
+        return CoreDomUtils.whileLoading(async () => {
+            await ignoreErrors(this.followSent());
+
+            return AddonModAssignHelper.hasSubmissionDataChanged(
+                this.assign!,
+                this.userSubmission,
+                this.getInputData(),
+            );
+        });
+    }
+
+    /** The site may have got what the form began with. Otherwise a file that is taken away since would stay there. */
+    private async followSent(): Promise<void> {
+        const { assign, begunWith, isOutdated, moduleId: cmId, siteId, userId, userSubmission } = this;
+        if (!assign || !isOutdated) {
+            return;
+        }
+
+        const readingStrategy = ReadingStrategy.PREFER_CACHE;
+        const options = { cmId, filter: false, readingStrategy, siteId, userId };
+        const { lastattempt } = await AddonModAssign.getSubmissionStatus(assign.id, options);
+        const sent = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
+        if (sent && isSameContent(describeSubmission(sent), begunWith)) {
+            // In place: the fields stay as they are.
+            userSubmission?.plugins?.forEach(plugin =>
+                Object.assign(
+                    plugin,
+                    sent.plugins?.find(({ type }) => type === plugin.type),
+                ),
+            );
+        }
     }
 
     private getInputData(): AssignInputData {
