@@ -136,6 +136,32 @@ describe('the overview of courses', () => {
         expect(countListRequests()).toBe(requests);
     });
 
+    test('leaves out a course that is hidden while the list is being read again', async () => {
+        await start();
+        const requests = countListRequests();
+        let speak!: () => void;
+        const word = new Promise<void>(resolve => (speak = resolve));
+        network.answer = async request => {
+            const answer = server.answer(request);
+            await word;
+
+            return answer;
+        };
+        const reading = overview.doRefresh();
+        await expect.poll(countListRequests).toBeGreaterThan(requests);
+
+        tell({
+            action: CoreCoursesProvider.ACTION_STATE_CHANGED,
+            courseId: 1,
+            state: CoreCoursesProvider.STATE_HIDDEN,
+            value: true,
+        });
+        speak();
+        await reading;
+        network.answer = server.answer;
+        expect(getShown()).toBe('graced');
+    });
+
     test('tells how far the download of all courses is, whatever is looked at meanwhile', async () => {
         let end: undefined | (() => void);
         vi.spyOn(CoreCourseHelper.instance, 'prefetchCourses').mockImplementation(async (_, button) => {

@@ -126,6 +126,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     /** The group that is shown, with the ids of its courses if only the site knows them. */
     private group: CourseGroup = { name: 'inprogress' };
 
+    /** What the user has starred or hidden since the newest reading of the list began: the answer may not know of it. */
+    private newChanges: MyCoursesUpdatedData[] = [];
+
     constructor() {
         super('AddonBlockMyOverviewComponent');
         this.loader.choice = { group: 'inprogress' };
@@ -289,6 +292,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
         const config = this.block.configsRecord;
 
         this.firstLoadWatcher = undefined;
+        this.newChanges = [];
         const [courses, gracePeriod] = await Promise.all([this.readCourses(watcher), this.readGracePeriod(watcher)]);
         await Promise.all(
             courses.flatMap(getNames).map(async name => void this.plainNames.set(name, await getPlainName(name))),
@@ -306,6 +310,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
 
         return () => {
             this.allCourses = courses;
+            this.newChanges.forEach(change => this.showChange(change));
             this.gracePeriod = gracePeriod;
             this.filters = filters;
             this.group = group;
@@ -402,7 +407,8 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
         this.isLayoutSwitcherAvailable = offered.length > 1;
     }
 
-    protected async refreshCourseList({ action, courseId, state, value }: MyCoursesUpdatedData): Promise<void> {
+    protected async refreshCourseList(change: MyCoursesUpdatedData): Promise<void> {
+        const { action, courseId } = change;
         const { ACTION_ENROL, ACTION_STATE_CHANGED, ACTION_VIEW } = CoreCoursesProvider;
         const isView = action === ACTION_VIEW && courseId !== CoreSites.getCurrentSiteHomeId();
 
@@ -419,14 +425,23 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
 
         if (isView) {
             course.lastaccess = CoreTimeUtils.timestamp();
-        } else if (state === CoreCoursesProvider.STATE_FAVOURITE) {
-            course.isfavourite = !!value;
-        } else if (state === CoreCoursesProvider.STATE_HIDDEN) {
-            course.hidden = !!value;
+        } else {
+            this.showChange(change);
+            this.newChanges.push(change);
         }
 
         this.filterCourses();
         await ignoreErrors(this.invalidateCourseList());
+    }
+
+    private showChange({ courseId, state, value }: MyCoursesUpdatedData): void {
+        const course = this.allCourses.find(({ id }) => id === courseId);
+
+        if (course && state === CoreCoursesProvider.STATE_FAVOURITE) {
+            course.isfavourite = !!value;
+        } else if (course && state === CoreCoursesProvider.STATE_HIDDEN) {
+            course.hidden = !!value;
+        }
     }
 
     protected invalidateCourseList(): Promise<void> {
