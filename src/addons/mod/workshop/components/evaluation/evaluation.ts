@@ -115,8 +115,9 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
     }
 
     protected async save(): Promise<void> {
-        const { assessmentId, draft, siteId, submissionId, workshop } = this;
-        if (!draft.hasChanged()) {
+        const { assessmentId, draft, siteId, stored, submissionId, workshop } = this;
+        // What the site has refused can be sent again as it is.
+        if (!stored && !draft.hasChanged()) {
             this.saved.emit();
 
             return;

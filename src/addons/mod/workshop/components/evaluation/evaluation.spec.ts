@@ -1,0 +1,41 @@
+import { NgZone } from '@angular/core';
+import { CoreSites } from '@core/services/sites';
+import { LOAD_FEATURES } from '@core/utils/feature';
+import { useAccounts } from '../../../../../testing/unit/account';
+import { openFiles } from '../../../../../testing/unit/files';
+import { render } from '../../../../../testing/unit/render';
+import { evaluateSubmission } from '../../services/hand-over';
+import type { WorkshopAccessInfo, WorkshopRecord, WorkshopSubmission } from '../../services/types';
+import { getEvaluationVersion, getSubmissionEvaluation } from '../../services/versions';
+import { AddonModWorkshopModule } from '../../workshop.feature';
+import { AddonModWorkshopEvaluationComponent } from './evaluation';
+
+const { app, server, signIn } = useAccounts([
+    { provide: LOAD_FEATURES, useValue: async () => [AddonModWorkshopModule] },
+]);
+
+beforeAll(() => openFiles(app));
+
+test('An evaluation that the site has refused is sent again when it is saved as it is', async () => {
+    const evaluate = vi.fn(() => ({ exception: 'site_exception', errorcode: 'locked', message: 'Not now' }));
+    const submission = { id: 5, workshopid: 4, title: 'Mud', content: '' } as WorkshopSubmission;
+    const workshop = { id: 4, course: 7, coursemodule: 90, name: 'Poems', grade: 80 } as WorkshopRecord;
+    server.functions = {
+        mod_workshop_get_workshops_by_courses: () => ({ workshops: [workshop] }),
+        mod_workshop_get_submission: () => ({ submission }),
+        mod_workshop_evaluate_submission: evaluate,
+    };
+    await signIn();
+    const version = getEvaluationVersion(getSubmissionEvaluation(submission));
+    const row = { workshopid: 4, courseid: 7, submissionid: 5, version, published: 0, gradeover: '' };
+    const refused = evaluateSubmission({ ...row, feedbacktext: '<p>Yes</p>' }, CoreSites.getCurrentSiteId());
+    await expect(refused).rejects.toThrow('Not now');
+
+    const members = { workshop, submissionId: 5, access: {} as WorkshopAccessInfo };
+    const form = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopEvaluationComponent, members));
+    await vi.waitFor(() => expect(form.instance['draft'].values?.text).toBe('<p>Yes</p>'));
+    await expect(form.instance['save']()).rejects.toThrow('Not now');
+
+    expect(evaluate).toHaveBeenCalledTimes(2);
+    form.destroy();
+});
