@@ -56,11 +56,12 @@ describe('The parts of a package', () => {
             ['TEST', 1, false],
             ['HIDDEN', 0, false],
         ]);
-        expect(before[1].icon.icon).toBe('fas-circle-pause');
+        expect(before[1].icon).toEqual({ icon: 'fas-circle-pause', description: 'Begun - you can go on there' });
         expect(getNeighbour(before, 3, 1)).toBeUndefined();
 
         const after = createToc(scos, createData('completed'), 'ORG');
-        expect(after[1].icon.icon).toBe('fas-circle-check');
+        // Another part is still to be done.
+        expect(after[1].icon).toEqual({ icon: 'fas-circle-pause', description: 'Done - you can go on there' });
         expect(getNeighbour(after, 3, 1)?.id).toBe(4);
         expect(getNeighbour(after, 4, -1)?.id).toBe(3);
         expect(createToc(scos, createData('browsed'), 'ORG')[2].isOpen).toBe(false);

@@ -49,6 +49,7 @@ export function createToc(
     organization: string,
     isPreview = false,
 ): ScormTocEntry[] {
+    const isUnfinished = isIncomplete(scos, userData);
     const known = new Set(scos.map(({ identifier }) => identifier));
     const findStatus = (identifier: string): string | undefined => {
         const sco = scos.find(candidate => candidate.identifier === identifier);
@@ -73,7 +74,7 @@ export function createToc(
                     level,
                     isOpen: isVisible && evalPrerequisites(String(values.prerequisites ?? ''), findStatus),
                     status: getStatus(values),
-                    icon: describeStatus(sco, values, isVisible),
+                    icon: describeStatus(sco, values, isVisible, isUnfinished),
                 };
 
                 return [entry, ...(sco.identifier === parent ? [] : readChildren(sco.identifier, level + 1))];
@@ -98,20 +99,26 @@ export function getNeighbour(toc: ScormTocEntry[], scoId: number, step: 1 | -1):
         : toc.slice(0, Math.max(index, 0)).findLast(({ isOpen }) => isOpen);
 }
 
-function describeStatus({ scormtype }: ScormSco, values: ScormValues, isVisible: boolean): ScormTocEntry['icon'] {
+function describeStatus(
+    { scormtype }: ScormSco,
+    values: ScormValues,
+    isVisible: boolean,
+    isUnfinished: boolean,
+): ScormTocEntry['icon'] {
     const status = getStatus(values);
-    // Most packages leave each part as if its reader were to go on there, also at its end.
     const isSuspended =
         isVisible &&
         VALID_STATUSES.includes(status) &&
-        isStatusIncomplete(status) &&
+        (isUnfinished || isStatusIncomplete(status)) &&
         values[String(values.exitvar || 'cmi.core.exit')] === 'suspend';
     const isKnown = isVisible && VALID_STATUSES.includes(status);
     const name = isVisible && scormtype === 'asset' ? 'asset' : isKnown ? status : 'notattempted';
     const text = name === 'asset' ? (isStatusIncomplete(status) ? 'notattempted' : 'assetlaunched') : name;
+    const description = Translate.instant(`addon.mod_scorm.${text}`);
 
     return {
         icon: STATUS_TO_ICON[isSuspended ? 'suspend' : name],
-        description: Translate.instant(`addon.mod_scorm.${isSuspended ? 'suspended' : text}`),
+        // Many packages leave a part so that its reader can go on there, also at its end.
+        description: isSuspended ? `${description} - ${Translate.instant('addon.mod_scorm.suspended')}` : description,
     };
 }
