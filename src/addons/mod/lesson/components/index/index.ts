@@ -1,7 +1,7 @@
 import { Component, inject, type OnDestroy, ViewChild } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
-import { distinctUntilChanged, filter, skip, type Subscription } from 'rxjs';
+import { filter, skip, type Subscription } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
@@ -28,6 +28,7 @@ import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import type { LessonFinishedRow, LessonReviewRow } from '../../services/database/offline';
 import { AddonModLessonPrefetchHandler } from '../../services/handlers/prefetch';
 import { findLastPage } from '../../services/last-page';
@@ -124,10 +125,8 @@ export class AddonModLessonIndexComponent
         this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
         this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
 
-        // The router keeps an open page whose path stays the same: a link to the reports has to open them here.
-        this.routeSubscription = route.queryParams
+        this.routeSubscription = followParams(route)
             .pipe(
-                distinctUntilChanged((one, other) => one.action === other.action && one.group === other.group),
                 skip(1),
                 filter(({ action }) => action === 'report'),
             )
