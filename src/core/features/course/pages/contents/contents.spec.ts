@@ -84,16 +84,19 @@ describe("a course's contents", () => {
         await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'Open']));
     });
 
-    it('leave ticked off what is ticked while they are being read again', async () => {
+    it.each([
+        { time: 'open, and the site has something newer', isOpen: false },
+        { time: 'are being read again', isOpen: true },
+    ])('leave ticked off what is ticked while they $time', async ({ isOpen }) => {
         const completiondata = { state: 0, timecompleted: 0, tracking: 1, valueused: false };
         const modules = [{ id: 9, modname: 'page', name: 'Page', completion: 1, completiondata }];
-        const sections = [{ id: 1, section: 1, name: 'Text', summary: 'Text', modules }];
-        getSections = () => sections;
-        const page = await open();
+        const makeSection = (name: string): unknown => [{ id: 1, section: 1, name, summary: 'Text', modules }];
+        getSections = () => makeSection('Before');
+        let page = await open();
 
         let speak!: () => void;
         const word = new Promise<void>(resolve => (speak = resolve));
-        const readSections = vi.fn(() => sections);
+        const readSections = vi.fn(() => makeSection('After'));
         getSections = readSections;
         network.answer = async request => {
             const answer = server.answer(request);
@@ -102,12 +105,17 @@ describe("a course's contents", () => {
             return answer;
         };
         await CoreCourse.invalidateSections(5);
-        const reading = page.showLoadingAndRefresh(false, false);
+        if (isOpen) {
+            void page.showLoadingAndRefresh(false, false);
+        } else {
+            component.destroy();
+            page = await open();
+        }
         await vi.waitFor(() => expect(readSections).toHaveBeenCalled());
         const completion = { courseId: 5, cmid: 9, state: 1, valueused: false };
         CoreEvents.trigger(CoreEvents.MANUAL_COMPLETION_CHANGED, { completion });
         speak();
-        await reading;
+        await vi.waitFor(() => expect(getNames(page)).toEqual(['All sections', 'After']));
         network.answer = server.answer;
 
         expect(CoreCourse.getSectionsModules(page.sections)[0].completiondata?.state).toBe(1);

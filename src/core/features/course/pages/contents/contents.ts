@@ -86,7 +86,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private readonly route = inject(ActivatedRoute);
     private isDestroyed = false;
 
-    /** What the user has ticked since the newest reading of the course began: the answer may not know of it. */
+    /** What the user has ticked since the course was last read anew: the answer, and what is stored, may not know of it. */
     private newTicks: CompletionChange[] = [];
 
     ngOnInit(): void {
@@ -135,7 +135,9 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     }
 
     private async readContents(load: Load, sync = true): Promise<ShowContent> {
-        this.newTicks = [];
+        if (load.isRefresh) {
+            this.newTicks = [];
+        }
         const course = await this.readCourse(load);
         if (sync) {
             // What takes long is sent later, and announced by an event.
