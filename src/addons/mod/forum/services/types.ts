@@ -118,6 +118,9 @@ export interface ForumCanAddDiscussionResult {
     cancreateattachment: boolean;
 }
 
+/** Missing as long as the site hasn't told them. */
+export type ForumRights = [permissions?: ForumCanAddDiscussionResult, access?: ForumAccessInformation];
+
 export interface ForumSortOrder {
     /** Language key. */
     label: string;

@@ -42,14 +42,7 @@ import { PATH_IN_COURSE } from '../../component';
 import { getAvailabilityMessage, isCutoffDateReached } from '../../services/availability';
 import { AddonModForum } from '../../services/forum';
 import { AddonModForumSync } from '../../services/forum-sync';
-import type {
-    ForumAccessInformation,
-    ForumCanAddDiscussionResult,
-    ForumDiscussionRecord,
-    ForumRecord,
-} from '../../services/types';
-
-type ForumRights = [permissions?: ForumCanAddDiscussionResult, access?: ForumAccessInformation];
+import type { ForumDiscussionRecord, ForumRecord, ForumRights } from '../../services/types';
 
 /** The discussions of a forum; on tablets with one of them, or the form for a new one, beside the list. */
 @Component({

@@ -49,7 +49,13 @@ import { getAvailabilityMessage, isCutoffDateReached } from '../../services/avai
 import { AddonModForum } from '../../services/forum';
 import { AddonModForumOffline, getFilesFolder } from '../../services/forum-offline';
 import { AddonModForumSync } from '../../services/forum-sync';
-import type { ForumAccessInformation, ForumDiscussionRecord, ForumPostRecord, ForumRecord } from '../../services/types';
+import type {
+    ForumAccessInformation,
+    ForumDiscussionRecord,
+    ForumPostRecord,
+    ForumRecord,
+    ForumRights,
+} from '../../services/types';
 
 /** What stays free above an element that the page scrolls to, in pixels. */
 const SPACE_ABOVE = 16;
@@ -125,6 +131,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private discussionId!: number;
     private siteId = '';
     private posts: ForumPostRecord[] = [];
+    private rights: ForumRights = [];
 
     private listeners: ListenerHandle[] = [];
     private subscription?: Subscription;
@@ -540,35 +547,41 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             throw new CoreError();
         }
 
-        const rights = Promise.all([
-            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
+        const readingRights = Promise.all([
             ignoreErrors(AddonModForum.canAddDiscussion(forum.id, undefined, options)),
+            ignoreErrors(AddonModForum.getAccessInformation(forum.id, options)),
         ]);
-        const [knownRights, offlineReplies] = await Promise.all([
-            waitBriefly(rights, CoreSites.getCurrentSite()),
+        const [rights, offlineReplies] = await Promise.all([
+            waitBriefly(readingRights, CoreSites.getCurrentSite()),
             readOfflineReplies(this.discussionId),
         ]);
-        const [access, permissions] = knownRights ?? [];
 
         return () => {
             this.forum = forum;
             this.ratingInfo = ratinginfo;
-            this.canPin = !!permissions?.canpindiscussions;
-            this.canAttach = permissions?.cancreateattachment ?? true;
-            this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
             this.startingPost = startingPost;
             this.posts = sortPosts([...posts.filter(post => post !== startingPost), ...offlineReplies]);
             this.keepForm();
-            this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
-            this.showQAMessage = this.mustAnswerFirst(access);
+            this.showRights(forum, rights);
+            if (!rights) {
+                void readingRights.then(late => this.forum === forum && this.showRights(forum, late));
+            }
             void this.logView();
             // The user may have chosen another one meanwhile.
             void this.showPosts(this.order ?? order);
-            if (!knownRights) {
-                // By then the device has them.
-                void rights.then(late => late.every(Boolean) && this.loader.load({ isQuiet: true }));
-            }
         };
+    }
+
+    /** @param rights As long as the site hasn't told them, those of before count. */
+    private showRights(forum: ForumRecord, rights = this.rights): void {
+        const [permissions, access] = rights;
+
+        this.rights = rights;
+        this.canPin = !!permissions?.canpindiscussions;
+        this.canAttach = permissions?.cancreateattachment ?? true;
+        this.availabilityMessage = getAvailabilityMessage(forum, access?.cancanoverridecutoff);
+        this.isClosed = isCutoffDateReached(forum) && !access?.cancanoverridecutoff;
+        this.showQAMessage = this.mustAnswerFirst(access);
     }
 
     private async readRecord({ isRefresh }: LoadOptions): Promise<ShowContent | void> {
