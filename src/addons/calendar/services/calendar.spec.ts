@@ -170,6 +170,9 @@ describe('AddonCalendar', () => {
 
         const siteId = AddonCalendarSync.siteIds.get(event.id)!;
         expect(await getReminderTimes(siteId)).toEqual([start - HOUR, start]);
+        // Somebody was still choosing the time of another.
+        await AddonCalendar.addEventReminder(event, 60);
+        expect(await getReminderTimes(siteId)).toContain(start - 60);
         expect(await getReminderTimes(event.id)).toEqual([]);
 
         // One that rang before names the event by its old id.

@@ -511,7 +511,10 @@ export class AddonCalendarProvider {
 
     /** @param timeBefore Seconds; the usual time unless given. */
     addEventReminder(event: EventWithStart, timeBefore?: number, siteId?: string): Promise<void> {
-        return addReminder(event, timeBefore, siteId);
+        // The site may have got it while the user chose the time.
+        const id = AddonCalendarSync.siteIds.get(event.id) ?? event.id;
+
+        return addReminder({ ...event, id }, timeBefore, siteId);
     }
 
     /** Forgets an event, and the reminders of it. */
