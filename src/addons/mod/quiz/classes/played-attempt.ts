@@ -234,14 +234,18 @@ export class PlayedAttempt extends CoreAttemptSession {
         typed: QuestionAnswersMap,
         { name, value }: QuestionBehaviourButton,
     ): Promise<void> {
-        const { attempt, preflightData, siteId } = this;
+        const { attempt, offline, preflightData, siteId } = this;
+        if (offline) {
+            // The app may end meanwhile. Kept apart from the attempt, they would be sent before the ones that followed.
+            await ignoreErrors(this.processAttempt(questions, { ...typed }, false, false));
+        }
+
         const answers = await this.prepareAnswers(questions, typed, false);
         const pressed = { ...answers, [name]: value };
-        if (!this.offline) {
+        if (!offline) {
             return this.process(pressed, false, false);
         }
 
-        // The answers wait with the attempt. Kept once more by themselves, they would be sent before the ones that followed.
         await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, answers, siteId));
         await AddonModQuiz.processAttemptOnline(attempt.id, pressed, preflightData, false, false, siteId);
         await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));

@@ -261,6 +261,8 @@ describe('Answers that wait for the site', () => {
         const button = { id: 'check', name: 'q8:1_-submit', value: '1', disabled: false };
         fail();
         await expect((opened as BegunAttempt).processButton([], write({ 1: 'cirrus' }), button)).rejects.toThrow();
+        // The app may end before the answer is changed.
+        expect(await isWaiting()).toBe(true);
         await saveOffline(write({ 1: 'stratus' }), true);
         opened.close();
 
