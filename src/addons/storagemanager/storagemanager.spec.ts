@@ -6,6 +6,7 @@ import { CoreCourseHelper } from '@core/features/course/services/course-helper';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { COURSE_ID, useCourse } from '../../testing/unit/course';
@@ -144,6 +145,12 @@ it('shows which activities of a section are on their way', async () => {
         );
     await vi.waitFor(() => expect(findByLabel(element, 'Downloading: Notes 11')).toHaveLength(1));
     expect(findByLabel(element, 'Downloading: Notes 12')).toHaveLength(0);
+
+    // What was cut short can be deleted outside, too.
+    const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+    app.injector.get(NgZone).run(() => undefined);
+    await vi.waitFor(() => expect(findByLabel(element, 'Delete the download of Notes 11')).toHaveLength(1));
+    connection.mockRestore();
     download.mockRestore();
 });
 

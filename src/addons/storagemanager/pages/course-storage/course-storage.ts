@@ -16,6 +16,7 @@ import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreBytesToSizePipe } from '@core/pipes/bytes-to-size';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -84,7 +85,6 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         loading: true,
     };
 
-    protected readonly downloading = CoreConstants.DOWNLOADING;
     private courseId = 0;
     private isGuest = false;
     private isDestroyed = false;
@@ -144,6 +144,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
 
     protected getSize({ modules }: CourseStorageSection): number {
         return modules.reduce((sum, { totalSize = 0 }) => sum + totalSize, 0);
+    }
+
+    /** Without a connection, a download that the end of the app cut short doesn't go on. */
+    protected isDownloading({ downloadStatus, spinner }: CourseStorageModule): boolean {
+        return !!spinner || (downloadStatus === CoreConstants.DOWNLOADING && CoreNetwork.isOnline());
     }
 
     // Deleting.
