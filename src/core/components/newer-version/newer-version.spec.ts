@@ -1,4 +1,3 @@
-import { wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { confirmReplacing } from './newer-version';
 
@@ -6,15 +5,17 @@ useApp();
 
 it('Nobody writes on, or leaves, while a slow site is asked for what it has', async () => {
     const isBlocked = (): boolean => !!document.querySelector('ion-loading');
-    const duringAnswer: boolean[] = [];
+    const wasBlocked: boolean[] = [];
 
-    for (const delay of [0, 600]) {
+    for (const isSlow of [false, true]) {
         await confirmReplacing({
             known: 'Reeds',
             own: 'Reeds and rushes',
             readOnSite: async () => {
-                await wait(delay);
-                duringAnswer.push(isBlocked());
+                if (isSlow) {
+                    await vi.waitFor(() => expect(isBlocked()).toBe(true), 5_000);
+                }
+                wasBlocked.push(isBlocked());
 
                 return 'Reeds';
             },
@@ -22,5 +23,5 @@ it('Nobody writes on, or leaves, while a slow site is asked for what it has', as
         expect(isBlocked()).toBe(false);
     }
 
-    expect(duringAnswer).toEqual([false, true]);
+    expect(wasBlocked).toEqual([false, true]);
 });

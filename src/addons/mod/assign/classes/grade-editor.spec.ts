@@ -3,7 +3,6 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { wait } from '@core/utils/timing';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
@@ -96,10 +95,10 @@ describe('AssignGradeEditor', () => {
 
     test('Nobody writes on while a slow site is asked for the submission: it would not be sent, and get lost', async () => {
         await signIn();
-        const duringAnswer: boolean[] = [];
+        let isBlocked = false;
         vi.spyOn(AddonModAssign.instance, 'getSubmissionStatus').mockImplementation(async () => {
-            await wait(600);
-            duringAnswer.push(!!document.querySelector('ion-loading'));
+            await vi.waitFor(() => expect(document.querySelector('ion-loading')).not.toBeNull(), 5_000);
+            isBlocked = true;
 
             return {};
         });
@@ -108,7 +107,7 @@ describe('AssignGradeEditor', () => {
         const editor = new AssignGradeEditor(submission as GradedSubmission);
 
         await editor.prepare(assign, new AssignGradeForm({ grade: 10 }));
-        expect(duringAnswer[0]).toBe(true);
+        expect(isBlocked).toBe(true);
         editor.destroy();
     });
 
