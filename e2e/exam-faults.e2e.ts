@@ -36,6 +36,8 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
     await player.getByRole('radio', { name: 'Its drops are so small' }).check();
 
     await page.clock.setSystemTime(Date.now() + 3_600_000);
+    // The page looks at once: any other answer of the site would put the clock right before.
+    await page.clock.fastForward(1000);
     await expect.poll(() => getAttempts(site, EXAM)).toEqual([['inprogress', '0', undefined]]);
     // The page takes nothing until the site has said how late it is.
     await expect(player.getByText('Time left', { exact: true })).toBeVisible();
@@ -43,8 +45,8 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
 
     // Now the site can't say what time it is. It is asked no more than every ten seconds.
     site.faults.set('mod_quiz_process_attempt', { status: 503 });
-    await page.clock.fastForward(10_000);
     await page.clock.setSystemTime(Date.now() + 7_200_000);
+    await page.clock.fastForward(10_000);
     await expect(page.getByText('The clock of this device says that the time is up')).toBeVisible();
     await page.getByRole('button', { name: 'OK' }).click();
     await page.clock.fastForward(45_000);
