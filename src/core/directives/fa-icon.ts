@@ -1,8 +1,6 @@
 import { Directive, ElementRef, inject, Input, type OnChanges } from '@angular/core';
 import { CoreIcons } from '@core/singletons/icons';
 
-const LIBRARIES: Record<string, string> = { fas: 'solid', far: 'regular', fab: 'brands' };
-
 /** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", the app's own "orvela-…", and the screen kit's, such as "sync". */
 @Directive({
     selector: 'ion-icon[name]',
@@ -19,12 +17,10 @@ export class CoreFaIconDirective implements OnChanges {
 
     ngOnChanges(): void {
         const { name } = this;
-        const [, library, icon] = /^(fa[srb])-(.+)$/.exec(name ?? '') ?? [];
+        const fontIcon = CoreIcons.getFontIconSrc(name ?? '');
 
-        if (icon) {
-            this.element.src =
-                CoreIcons.getPicture(`${library}-${icon}`) ??
-                CoreIcons.getIconSrc('font-awesome', LIBRARIES[library], icon);
+        if (fontIcon) {
+            this.element.src = fontIcon;
         } else if (name?.startsWith('orvela-')) {
             this.element.src = CoreIcons.getIconSrc('orvela', 'orvela', name.substring('orvela-'.length));
         } else {

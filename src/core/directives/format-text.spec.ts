@@ -10,6 +10,7 @@ import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { NgZone } from '@core/singletons/angular';
+import { CoreIcons } from '@core/singletons/icons';
 import { useAccounts } from '../../testing/unit/account';
 import { render } from '../../testing/unit/render';
 import { CoreFormatTextDirective } from './format-text';
@@ -164,11 +165,14 @@ describe('a text of the site', () => {
     ])('offers the full size of %s, of 400 pixels on a screen of 320: %i', async (html, buttons) => {
         const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="9"/>';
         const wide = `data:image/svg+xml,${encodeURIComponent(picture)}`;
+        await CoreIcons.load();
         // The last picture always gets its button, and gets it last.
         const { page, element } = show({ text: `${html.replace('WIDE', wide)}<p id="last"><img src="${wide}"></p>` });
         await vi.waitFor(() => expect(element.querySelector('#last button')).not.toBeNull());
 
         expect(element.querySelectorAll('button.core-image-viewer-icon')).toHaveLength(buttons + 1);
+        // It needs no connection.
+        expect(element.querySelector('#last button ion-icon')?.getAttribute('src')).toMatch(/^data:/);
         page.destroy();
     });
 

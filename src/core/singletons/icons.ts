@@ -1,3 +1,5 @@
+const LIBRARIES: Record<string, string> = { fas: 'solid', far: 'regular', fab: 'brands' };
+
 /** Pictures of icons that come with the app. */
 export class CoreIcons {
     private static pictures: Partial<Record<string, string>> = {};
@@ -12,6 +14,13 @@ export class CoreIcons {
         const picture = this.pictures[name];
 
         return picture && `data:image/svg+xml;utf8,${picture}`;
+    }
+
+    /** The same, or else the address of its file. Nothing for a name that isn't of the font. */
+    static getFontIconSrc(name: string): string | undefined {
+        const [, library, icon] = /^(fa[srb])-(.+)$/.exec(name) ?? [];
+
+        return icon && (this.getPicture(name) ?? this.getIconSrc('font-awesome', LIBRARIES[library], icon));
     }
 
     /** @param icon Its name, or one of its older names: there is a picture for each. */

@@ -98,7 +98,7 @@ function createButton(image: HTMLImageElement, component?: string, componentId?:
     button.setAttribute('aria-label', Translate.instant('core.openfullimage'));
 
     const icon = document.createElement('ion-icon');
-    icon.setAttribute('src', CoreIcons.getIconSrc('font-awesome', 'solid', 'up-right-and-down-left-from-center'));
+    icon.setAttribute('src', CoreIcons.getFontIconSrc('fas-up-right-and-down-left-from-center')!);
     icon.setAttribute('aria-hidden', 'true');
     button.append(icon);
 
