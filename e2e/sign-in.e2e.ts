@@ -112,6 +112,9 @@ test('People create an account, and sign in with it once they have confirmed the
     await app.expectAccessible();
     await app.takeScreenshot('sign-in-new-account');
 
+    await page.getByRole('button', { name: 'Back' }).click();
+    await page.getByRole('button', { name: 'Cancel' }).click();
+
     const create = page.getByRole('button', { name: 'Create an account' });
     await fillIn(page, { 'Last name': '' });
     await create.click();

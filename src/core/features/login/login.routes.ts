@@ -1,4 +1,5 @@
 import type { Routes } from '@angular/router';
+import { CanLeaveGuard } from '@core/guards/can-leave';
 import { CoreLoginHasSitesGuard } from './guards/has-sites';
 import { siteGateGuard } from './guards/site-gate';
 import { CoreLoginCredentialsLazyModule } from './pages/credentials/credentials.routes';
@@ -21,6 +22,7 @@ export const routes: Routes = [
     {
         path: 'emailsignup',
         canActivate: [siteGateGuard],
+        canDeactivate: [CanLeaveGuard],
         loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
     },
     {

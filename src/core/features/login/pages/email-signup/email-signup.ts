@@ -14,6 +14,7 @@ import {
     CoreUserProfileFieldDelegate,
     type UserProfileField,
 } from '@core/features/user/services/user-profile-field-delegate';
+import type { CanLeave } from '@core/guards/can-leave';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -27,6 +28,7 @@ import { CoreForms } from '@core/singletons/forms';
 import { CorePath } from '@core/singletons/path';
 import { Translate } from '@core/singletons/translate';
 import { CoreFeatures } from '@core/utils/feature';
+import { promiseWorks } from '@core/utils/promises';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import type { FieldErrorMessages, SignupFieldCategory } from '../../services/login-helper/types';
@@ -50,7 +52,7 @@ import { type AuthEmailSignupSettings, sendSignup, type SignupFormValues, Signup
     templateUrl: './email-signup.html',
     styleUrls: ['../../login.scss', './email-signup.scss'],
 })
-export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
+export class CoreLoginEmailSignupPage implements CanLeave, OnInit, OnDestroy {
     @ViewChild('ageForm') ageFormElement?: ElementRef<HTMLFormElement>;
     @ViewChild('signupFormElement') signupFormElement?: ElementRef<HTMLFormElement>;
     @ViewChild(CoreRecaptchaComponent) protected recaptcha?: CoreRecaptchaComponent;
@@ -121,6 +123,14 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
 
     ngOnDestroy(): void {
         this.emailChanges.unsubscribe();
+    }
+
+    /** The form has a password: it is no draft for the device. */
+    async canLeave(): Promise<boolean> {
+        return (
+            !this.signupForm.dirty ||
+            promiseWorks(CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit')))
+        );
     }
 
     protected async fetchData(): Promise<void> {
@@ -297,6 +307,7 @@ export class CoreLoginEmailSignupPage implements OnInit, OnDestroy {
 
             await sendSignup(this.siteUrl, settings, values, this.captcha.recaptcharesponse);
             CoreForms.triggerFormSubmittedEvent(this.signupFormElement, true);
+            signupForm.markAsPristine();
             await CoreNavigator.back();
             await CoreDomUtils.showAlert(
                 Translate.instant('core.success'),
