@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { userEvent } from 'vitest/browser';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreWSError } from '@core/classes/errors/wserror';
@@ -6,7 +7,7 @@ import { DatabaseError, DatabaseErrorCode } from '@core/native/database';
 import { FileError, FileErrorCode } from '@core/native/file-system';
 import { Router } from '@core/singletons/angular';
 import { ModalController } from '@core/singletons/ionic';
-import { nextTicks } from '@core/utils/timing';
+import { nextTicks, wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { CoreDomUtils } from './dom';
 
@@ -40,6 +41,22 @@ describe('dialogs', () => {
 
         expect(await CoreDomUtils.showAlert('Title', 'Text')).not.toBe(first);
         await press('OK');
+    });
+
+    it('stays open for who is writing, whose next space was meant for the text', async () => {
+        const field = document.body.appendChild(document.createElement('textarea'));
+        field.focus();
+
+        const alert = await CoreDomUtils.showErrorModal('The site is busy');
+        await vi.waitFor(() => expect(alert?.contains(document.activeElement)).toBe(true));
+        await nextTicks(5);
+        const closing = alert?.onWillDismiss();
+        await userEvent.keyboard('{Space}');
+        expect(await Promise.race([closing, wait(100)])).toBeUndefined();
+
+        await userEvent.keyboard('{Escape}');
+        await vi.waitFor(() => expect(document.activeElement).toBe(field));
+        field.remove();
     });
 
     it('tells whether the user agreed', async () => {

@@ -9,6 +9,7 @@ import { cleanHtml } from '@core/utils/clean-html';
 import { CoreTextUtils } from '../text';
 import { CoreUtils } from '../utils';
 import type { LoadingModals } from './loading';
+import { supportsInputKeyboard } from './waiting';
 
 export type { AlertButton, AlertOptions };
 
@@ -43,6 +44,8 @@ export class Alerts {
             throw error;
         });
 
+        const focused = document.activeElement;
+        const isWriting = focused instanceof HTMLElement && supportsInputKeyboard(focused);
         await this.loadingModals.pause();
 
         let timer: ReturnType<typeof setTimeout> | undefined;
@@ -52,7 +55,12 @@ export class Alerts {
             return this.release(key);
         });
 
-        void alert.present();
+        void alert.present().then(() => {
+            // The only button of an alert gets the focus: the next space would close what nobody has read.
+            if (isWriting && document.activeElement?.matches('.alert-button')) {
+                alert.querySelector<HTMLElement>('.alert-wrapper')?.focus();
+            }
+        });
 
         if (autocloseTime > 0) {
             timer = setTimeout(async () => {
