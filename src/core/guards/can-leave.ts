@@ -12,8 +12,8 @@ import { Router } from '@core/singletons/angular';
 export interface CanLeave {
     /**
      * Whether what was typed comes back when the page is opened again, as long as `canLeave` hasn't been called. Nobody is asked then
-     * on the way to another tab of the menu, since each keeps its pages, nor to sign in again or to agree to a new policy, which
-     * leads back to the page.
+     * on the way to another tab of the menu, since each keeps its pages, nor to sign in again, to agree to a new policy or to
+     * complete a profile, which leads back to the page.
      */
     readonly keepsDraft?: boolean;
 
@@ -67,5 +67,5 @@ export function endWithPage(page: DestroyRef, end: () => void): void {
 function isPassing(from = '', to = ''): boolean {
     const [tab, next] = [from, to].map(url => CoreNavigator.getMainMenuTabFromPath(url));
 
-    return to.startsWith('/login/') || (!!tab && !!next && tab !== next);
+    return /^\/(login|user\/completeprofile)\b/.test(to) || (!!tab && !!next && tab !== next);
 }

@@ -104,6 +104,12 @@ it.each([
         leaves: true,
     },
     {
+        name: 'with a draft, to complete a profile',
+        page: { canLeave: async () => false, keepsDraft: true },
+        url: '/user/completeprofile?siteId=a',
+        leaves: true,
+    },
+    {
         name: 'with a draft, for another tab of the menu',
         page: { canLeave: async () => false, keepsDraft: true },
         url: '/main/messages?section=1',
