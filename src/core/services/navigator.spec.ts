@@ -372,7 +372,7 @@ describe('CoreNavigator', () => {
             await expect(CoreNavigator.navigateToSitePath('course/5', { siteId: ana })).resolves.toBe(true);
 
             expect(CoreSites.getCurrentSiteId()).toBe(ana);
-            expect(getUrl()).toBe('/main/home/course/5');
+            expect(getUrl()).toBe('/main?redirectPath=course%2F5');
 
             const menuOfAna = document.querySelector('ion-router-outlet test-outlet');
             await CoreNavigator.navigateToSiteHome({ siteId: bo });
@@ -381,6 +381,18 @@ describe('CoreNavigator', () => {
             expect(getUrl()).toBe('/main');
             await CoreNavigator.navigateToSiteHome();
             expect(getUrl()).toBe('/main/home');
+        });
+
+        it('stay in use when a page of theirs lets nobody go', async () => {
+            const ana = await addAccount('ana');
+            const bo = await addAccount('bo');
+            await CoreNavigator.navigate('/main/home/edit');
+            canLeave = false;
+
+            await expect(CoreNavigator.navigateToSitePath('course/5', { siteId: ana })).resolves.toBe(false);
+
+            expect(CoreSites.getCurrentSiteId()).toBe(bo);
+            expect(getUrl()).toBe('/main/home/edit');
         });
 
         it('keep to themselves what their pages were given, whoever has the address', async () => {
@@ -421,7 +433,7 @@ describe('CoreNavigator', () => {
             await expect(CoreNavigator.navigateToSitePath('course/5', { siteId: ana })).resolves.toBe(true);
 
             expect(CoreSites.getCurrentSite()).toBeUndefined();
-            expect(getUrl()).toBe('/main/home');
+            expect(getUrl()).toBe('/login/sites');
             CoreSites.restartsAfterLogout = false;
         });
 

@@ -164,6 +164,9 @@ export class CoreNavigatorService {
         const redirectData = getRedirectData(path, options);
 
         if (CoreSites.isLoggedIn() && !CoreSites.isCurrentSite(siteId)) {
+            if (!(await this.leaveMainMenu())) {
+                return false;
+            }
             if (await CoreSites.logoutForRedirect(siteId, redirectData)) {
                 return true;
             }
@@ -189,6 +192,16 @@ export class CoreNavigatorService {
         }
 
         return this.navigateToMainMenuPath(path, navigationOptions);
+    }
+
+    /**
+     * Leaves the pages of an account, before the account itself is left: they may ask, and send what stands on them. Resolves with
+     * whether they have let the user go.
+     */
+    async leaveMainMenu(): Promise<boolean> {
+        const isOpen = /^\/main(\/|$)/.test(this.getCurrentPath());
+
+        return !isOpen || this.navigate('/login/sites', { reset: true, animated: false });
     }
 
     /** Opens the first tab of the account's main menu. */
@@ -442,9 +455,8 @@ export class CoreNavigatorService {
     private async leavePagesOfOtherAccount(): Promise<boolean> {
         const siteId = CoreSites.getCurrentSiteId();
         const isOtherAccount = !!this.mainMenuSiteId && this.mainMenuSiteId !== siteId;
-        const isMenuOpen = /^\/main(\/|$)/.test(this.getCurrentPath());
 
-        if (isOtherAccount && isMenuOpen && !(await this.navigate('/login/sites', { reset: true, animated: false }))) {
+        if (isOtherAccount && !(await this.leaveMainMenu())) {
             return false;
         }
 

@@ -319,9 +319,14 @@ export class CoreCustomURLSchemesProvider {
         // The site can have another address than the link has told.
         await enterSite(siteUrl);
 
+        const isLeaving = CoreSites.isLoggedIn() && !isBrowserNeeded;
+
+        if (isLeaving && !(await CoreNavigator.leaveMainMenu())) {
+            return;
+        }
+
         const isRestarting =
-            CoreSites.isLoggedIn() &&
-            !isBrowserNeeded &&
+            isLeaving &&
             (await CoreSites.logoutForRedirect(CoreConstants.NO_SITE_ID, {
                 redirectPath: '/login/credentials',
                 redirectOptions: { params },
