@@ -1,4 +1,5 @@
 import { Component, ViewChild } from '@angular/core';
+import { Subject } from 'rxjs';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
@@ -145,6 +146,21 @@ describe('files inside of site texts', () => {
         CoreEvents.trigger(eventName, { action: 'download', success: true });
         await vi.waitFor(() => expect(image.src).toContain('blob:copy'));
         expect(image.dataset['originalSrc']).toBe(url);
+        page.destroy();
+    });
+
+    it('come when there is a connection again, where it was gone', async () => {
+        const connections = new Subject<void>();
+        vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
+        const getSrc = spy('getSrcByUrl').mockResolvedValue('http://localhost:1/no-connection.png');
+        const { page, image } = await show(`${server.url}/pluginfile.php/1/c.png`);
+        await vi.waitFor(() => expect(page.instance.loads).toBe(1));
+
+        getSrc.mockResolvedValue(PIXEL);
+        connections.next();
+        await vi.waitFor(() => expect(image.naturalWidth).toBe(1));
+        connections.next();
+        expect(getSrc).toHaveBeenCalledTimes(2);
         page.destroy();
     });
 

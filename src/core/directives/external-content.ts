@@ -22,6 +22,7 @@ import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
+import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { maskSecrets } from '@core/services/utils/dom/errors';
@@ -64,6 +65,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     /** Newest treatment of each attribute: what an older one finds out comes too late. */
     private readonly treatments: Partial<Record<Attribute, number>> = {};
     private loadWait?: AbortController;
+    private stopWaitingForConnection?: () => void;
 
     /** A template gives the addresses, so the element's own attributes say nothing. */
     private isBound = false;
@@ -89,6 +91,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        this.stopWaitingForConnection?.();
         for (const attribute of Object.keys(this.listeners) as Attribute[]) {
             this.removeListeners(attribute);
         }
@@ -373,12 +376,23 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         this.loadWait = new AbortController();
 
         const { signal } = this.loadWait;
-        const finish = (): void => {
+        const finish = ({ type }: Event): void => {
             this.loadWait?.abort();
+            if (type === 'error') {
+                this.tryAgainWhenOnline();
+            }
             this.finishLoad();
         };
         this.element.addEventListener('load', finish, { signal });
         this.element.addEventListener('error', finish, { signal });
+    }
+
+    /** The browser doesn't do that. */
+    private tryAgainWhenOnline(): void {
+        this.stopWaitingForConnection?.();
+        this.stopWaitingForConnection = this.isDestroyed
+            ? undefined
+            : CoreSubscriptions.once(CoreNetwork.onConnectShouldBeStable(), () => this.checkAndHandleExternalContent());
     }
 
     private showAddress(attribute: Attribute, url: string): void {
