@@ -35,6 +35,7 @@ import {
     markAsRefused,
     settleRow,
 } from './rows';
+import { inTurn } from './turns';
 
 /** Milliseconds that a slow site may still be busy with a request whose answer nobody gets: the app or the connection ended. */
 const LAST_REQUEST_TIME = 10_000;
@@ -400,25 +401,27 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             isGoneFromSite(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
         ]);
 
-        const isKept = await markAsRefused(site.getDb(), outbox, row, {
-            component: this.component,
-            syncid: String(item.syncId),
-            whole: item.whole === undefined ? null : String(item.whole),
-            name: name || this.componentTranslate,
-            reason: getErrorMessageFromError(refusal) ?? '',
-            text,
-            page: page ?? null,
-            folder: item.folder ?? null,
-            time: site.clock.now(),
-            istold: Number(delivery?.refuse(refusal) ?? false),
-        });
+        const isKept = await inTurn(siteId, outbox.table, () =>
+            markAsRefused(site.getDb(), outbox, row, {
+                component: this.component,
+                syncid: String(item.syncId),
+                whole: item.whole === undefined ? null : String(item.whole),
+                name: name || this.componentTranslate,
+                reason: getErrorMessageFromError(refusal) ?? '',
+                text,
+                page: page ?? null,
+                folder: item.folder ?? null,
+                time: site.clock.now(),
+                istold: Number(delivery?.refuse(refusal) ?? false),
+            }),
+        );
         CoreEvents.trigger('refused_work_changed', {}, siteId);
 
         return isKept;
     }
 
     /** Takes a row from the device. Resolves with whether it was still there. */
-    private async settleOne(
+    private settleOne(
         outbox: Outbox<object, Result>,
         row: object,
         item: OutboxItem,
@@ -427,24 +430,26 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         siteId: string,
         newId?: number,
     ): Promise<boolean> {
-        const db = await CoreSites.getSiteDb(siteId);
-        const isSettled = await settleRow(db, outbox, row, isAccepted, {
-            component: this.component,
-            syncId: String(item.syncId),
-            warnings,
-            newId,
-        });
+        return inTurn(siteId, outbox.table, async () => {
+            const db = await CoreSites.getSiteDb(siteId);
+            const isSettled = await settleRow(db, outbox, row, isAccepted, {
+                component: this.component,
+                syncId: String(item.syncId),
+                warnings,
+                newId,
+            });
 
-        if (isSettled) {
-            await ignoreErrors(outbox.removeFiles?.(row, siteId));
-            const rows = item.folder ? await db.getAllRecords<object>(outbox.table) : [];
-            // A text for several groups has its files only once.
-            if (item.folder && !rows.some(other => outbox.getItem(other).folder === item.folder)) {
-                await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${item.folder}`));
+            if (isSettled) {
+                await ignoreErrors(outbox.removeFiles?.(row, siteId));
+                const rows = item.folder ? await db.getAllRecords<object>(outbox.table) : [];
+                // A text for several groups has its files only once.
+                if (item.folder && !rows.some(other => outbox.getItem(other).folder === item.folder)) {
+                    await ignoreErrors(CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/${item.folder}`));
+                }
             }
-        }
 
-        return isSettled;
+            return isSettled;
+        });
     }
 
     private getOutbox(table: string): Outbox<object, Result> {

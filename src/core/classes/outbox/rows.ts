@@ -220,14 +220,16 @@ export async function settleRow(
             END`,
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
-        ...(followsVersions(outbox) ? settleMark(outbox, row, [select, params], newId) : []),
+        ...(followsVersions(outbox)
+            ? settleMark(outbox, row, [select, params], newId)
+            : [forgetMarkOfWaiting(outbox, row, [select, params])]),
     ];
     const results = await db.executeBatch([
         ...before,
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
         [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
         ...earlier.map(version => forgetMark(outbox, version.row)),
-        ...(followsVersions(outbox) ? [] : [forgetMark(outbox, row), forgetReplaced(outbox)]),
+        ...(followsVersions(outbox) ? [] : [forgetReplaced(outbox)]),
         ...(newId ? rememberSent(`sent ${table}`, syncId, newId, mark) : []),
     ]);
 
@@ -241,19 +243,14 @@ export const followsVersions = ({ isVersionOf, takeBack }: AnyOutbox): boolean =
 function settleMark(
     outbox: AnyOutbox,
     row: object,
-    [select, params]: [sql: string, params: SqlValue[]],
+    condition: [sql: string, params: SqlValue[]],
     newId?: number,
 ): SqlStatement[] {
-    const { table } = outbox;
     const mark = [getMarkName(outbox), JSON.stringify(row)];
 
     return newId
         ? [
-              [
-                  `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?
-                  AND EXISTS (SELECT 1 FROM ${table} WHERE ${select})`,
-                  [...mark, ...params],
-              ],
+              forgetMarkOfWaiting(outbox, row, condition),
               [
                   `UPDATE ${SYNC_TABLE_NAME} SET warnings = ? WHERE component = ? AND id = ?`,
                   [JSON.stringify({ newId }), ...mark],
@@ -272,6 +269,17 @@ export const forgetReplaced = (outbox: AnyOutbox): SqlStatement => [
 const forgetMark = (outbox: AnyOutbox, row: object): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`,
     [getMarkName(outbox), JSON.stringify(row)],
+];
+
+/** The site has what it was sent also when the user has changed that since: the new version is no answer to somebody else's. */
+const forgetMarkOfWaiting = (
+    outbox: AnyOutbox,
+    row: object,
+    [select, params]: [sql: string, params: SqlValue[]],
+): SqlStatement => [
+    `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?
+    AND EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
+    [getMarkName(outbox), JSON.stringify(row), ...params],
 ];
 
 /** While the site may have others, each id is kept: what comes first may be heard of last. */

@@ -14,7 +14,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssign } from './assign';
 import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
-import { AddonModAssignSync } from './assign-sync';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
 import { isBlindMarking } from './rules';
@@ -55,30 +54,20 @@ export class AddonModAssignHelperProvider {
         const canWait = await this.canSubmissionWait(assign, submission);
         const prepare = (): Promise<AssignPluginData> =>
             this.prepareSubmissionPluginData(assign, submission, inputData, canWait, siteId);
-        const findStored = (): Promise<object | undefined> =>
-            ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assign.id, undefined, siteId));
-        const stored = await findStored();
-        let pluginData = await prepare();
         let isOnSite = true;
-
-        if (stored && !(await findStored())) {
-            // It has just been sent. Its files went from the device, and with them those that were being put beside them.
-            await AddonModAssignSync.waitForSync(assign.id, siteId);
-            pluginData = await prepare();
-        }
 
         if (canWait) {
             const { course, submissiondrafts } = assign;
             isOnSite = await AddonModAssign.saveSubmission(
                 assign.id,
                 course,
-                pluginData,
+                prepare,
                 submission.timemodified,
                 !!submissiondrafts,
                 siteId,
             );
         } else {
-            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
+            await AddonModAssign.saveSubmissionOnline(assign.id, await prepare(), siteId);
         }
         this.clearSubmissionPluginTmpData(assign, submission, inputData);
 

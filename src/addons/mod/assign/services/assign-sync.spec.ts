@@ -2,7 +2,6 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import { CoreFileSession } from '@core/services/file-session';
-import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -13,6 +12,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
+import { syncWhileStoring } from '../../../../testing/unit/sync-while-storing';
 import { openFiles } from '../../../../testing/unit/files';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssignSubmissionOnlineTextHandler, ONLINE_TEXT_FIELD } from '../submission/onlinetext/handler';
@@ -312,20 +312,14 @@ describe('Work on assignments that waits', () => {
         );
         await offline(() => write('Reeds', [photo]));
         const inForm = await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file');
-        const copyFile = CoreFile.copyFile.bind(CoreFile.instance);
-        vi.spyOn(CoreFile.instance, 'copyFile').mockImplementationOnce(async (...file) => {
-            const connection = vi.mocked(CoreNetwork.instance.isOnline).mockReturnValue(true);
-            await sync();
-            connection.mockReturnValue(false);
+        const syncing = syncWhileStoring(sync);
 
-            return copyFile(...file);
-        });
-
+        // The connection ends again: what has arrived is no version of others.
         await offline(() => write('Reeds', [...inForm, film], describeSubmission()));
-        expect((await getWaiting())[0].plugindata).toMatchObject({
-            files_filemanager: { online: [{ filename: 'photo.txt' }], offline: 1 },
-        });
-        expect(await AddonModAssignHelper.getStoredSubmissionFiles(ASSIGN, 'submission_file')).toHaveLength(1);
+        await syncing;
+        await sync();
+        expect(uploads.files).toEqual(['photo.txt', 'photo.txt', 'film.txt']);
+        expect([await getWaiting(), await getReasons()]).toEqual([[], []]);
     });
 
     test('Who closes a form leaves the files of another one of the assignment alone, and those of the site', async () => {

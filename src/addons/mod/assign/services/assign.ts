@@ -3,6 +3,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreGoneError } from '@core/classes/errors/goneerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreInterceptor } from '@core/classes/interceptor';
+import { inTurn } from '@core/classes/outbox/turns';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComments } from '@core/features/comments/services/comments';
@@ -337,7 +338,7 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
     /**
      * Stores a submission and tries to send it.
      *
-     * @param pluginData As the plug-ins have prepared it for the device.
+     * @param pluginData As the plug-ins have prepared it for the device. A function for who has files to store.
      * @param timemodified Of the submission that the user has changed, as the site told it.
      * @param allowsDrafts Without drafts, what is saved is submitted.
      * @returns Whether the site has it. If not, it gets it later.
@@ -345,19 +346,21 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
     async saveSubmission(
         assignId: number,
         courseId: number,
-        pluginData: AssignPluginData,
+        pluginData: AssignPluginData | (() => Promise<AssignPluginData>),
         timemodified: number,
         allowsDrafts = false,
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<boolean> {
-        const row = await AddonModAssignOffline.saveSubmission(
-            assignId,
-            courseId,
-            pluginData,
-            timemodified,
-            !allowsDrafts,
-            undefined,
-            siteId,
+        const row = await inTurn(siteId, SUBMISSIONS.table, async () =>
+            AddonModAssignOffline.saveSubmission(
+                assignId,
+                courseId,
+                typeof pluginData === 'function' ? await pluginData() : pluginData,
+                timemodified,
+                !allowsDrafts,
+                undefined,
+                siteId,
+            ),
         );
 
         return AddonModAssignSync.deliver(SUBMISSIONS, row, siteId);

@@ -11,6 +11,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { openDatabases } from '../../../../testing/unit/databases';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
+import { syncWhileStoring } from '../../../../testing/unit/sync-while-storing';
 import { openFiles } from '../../../../testing/unit/files';
 import { getEmptyFieldForm } from '../classes/field-form';
 import { AddonModDataModule } from '../data.feature';
@@ -188,6 +189,16 @@ describe('What people do with entries', () => {
             const { entry } = await AddonModData.getEntry(DATABASE.id, HERON, options);
             expect(entry.contents[1].content).toBe('Grey heron');
         });
+    });
+
+    test('A large photo is sent also when the entry arrives without it while it is being stored', async () => {
+        await offline(() => save(-5, 'Heron'));
+        const syncing = syncWhileStoring(sync);
+        await save(-5, 'Heron', 'wings');
+        await syncing;
+
+        expect(sent).toEqual(['add', 'update']);
+        expect(entries.at(-1)).toMatchObject({ name: 'Heron', photo: 'wings' });
     });
 
     test('An approval that waits beside a change leaves the new photo alone', async () => {

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { inTurn } from '@core/classes/outbox/turns';
 import { CoreCourse } from '@core/features/course/services/course';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
@@ -15,7 +16,7 @@ import { addStoredFiles, getContents, getFormValues, readValues } from './conten
 import { AddonModData, FieldsError } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync, DATA_ACTIONS } from './data-sync';
-import type { DatabaseOfflineActionName, DatabaseOfflineRow } from './database/data';
+import { DATA_ENTRY_TABLE, type DatabaseOfflineActionName, type DatabaseOfflineRow } from './database/data';
 import { DATA_ENTRY_CHANGED } from './events';
 import { findFieldErrors } from './field-errors';
 import type {
@@ -155,25 +156,28 @@ export class AddonModDataHelperProvider {
         }
 
         const key = { dataid: database.id, entryid: entryId };
-        const values = await getFormValues(form, fields, fieldId =>
-            AddonModDataOffline.storeFiles(key, fieldId, form[fieldId].files, siteId),
-        );
-        const row = await AddonModDataOffline.saveEntry(
-            {
-                ...key,
-                courseid: database.course,
-                fields: values,
-                ...(entryId > 0
-                    ? {
-                          action: 'edit',
-                          knowntime: knownTime,
-                          knownentry: knownEntry,
-                          isfiltered: Number(isFiltered ?? false),
-                      }
-                    : { action: 'add', groupid: groupId }),
-            },
-            siteId,
-        );
+        const row = await inTurn(siteId, DATA_ENTRY_TABLE, async () => {
+            const values = await getFormValues(form, fields, fieldId =>
+                AddonModDataOffline.storeFiles(key, fieldId, form[fieldId].files, siteId),
+            );
+
+            return AddonModDataOffline.saveEntry(
+                {
+                    ...key,
+                    courseid: database.course,
+                    fields: values,
+                    ...(entryId > 0
+                        ? {
+                              action: 'edit',
+                              knowntime: knownTime,
+                              knownentry: knownEntry,
+                              isfiltered: Number(isFiltered ?? false),
+                          }
+                        : { action: 'add', groupid: groupId }),
+                },
+                siteId,
+            );
+        });
 
         return { entryId: row.entryid, isSent: await this.deliver(row, siteId) };
     }

@@ -1,6 +1,7 @@
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { Injectable } from '@angular/core';
 import { storeWork } from '@core/classes/outbox/store-work';
+import { inTurn } from '@core/classes/outbox/turns';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
@@ -114,10 +115,13 @@ export class AddonModForumOfflineProvider {
         siteId?: string,
     ): Promise<Row[]> {
         const site = await CoreSites.getSite(siteId);
-        const rows = await Promise.all(posts.map(post => this.prepare<Row>(post, site)));
-        await storeWork(site, table, rows);
 
-        return rows;
+        return inTurn(site.getId(), table, async () => {
+            const rows = await Promise.all(posts.map(post => this.prepare<Row>(post, site)));
+            await storeWork(site, table, rows);
+
+            return rows;
+        });
     }
 
     /** Stores the files of a row. */

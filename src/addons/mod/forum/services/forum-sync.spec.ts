@@ -9,6 +9,7 @@ import type { FileItem } from '@core/services/file-helper';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
+import { syncWhileStoring } from '../../../../testing/unit/sync-while-storing';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
 import { type ForumOfflineDiscussionRow, OFFLINE_SITE_SCHEMA } from './database/offline';
@@ -115,6 +116,23 @@ describe('What people write in forums', () => {
         expect(uploads.files).toEqual(['tweet']);
         expect(await AddonModForumOffline.getDiscussionReplies(DISCUSSION)).toEqual([]);
         expect(await AddonModForumOffline.getFiles(row)).toEqual([]);
+    });
+
+    test('A large file that is still being stored when the saved ones arrive is sent with them', async () => {
+        const [bird, film] = [
+            await CoreFile.writeFile('tmp/bird.txt', 'tweet'),
+            await CoreFile.writeFile('tmp/film.txt', 'fly'),
+        ];
+        await offline(() => reply('Hello', [bird]));
+        const saved = await AddonModForumOffline.getFiles(
+            (await AddonModForumOffline.getDiscussionReplies(DISCUSSION))[0],
+        );
+        const syncing = syncWhileStoring(syncReplies);
+
+        await reply('Look', [...(saved as FileEntry[]), film]);
+        await syncing;
+        expect(sent).toMatchObject([{ message: 'Look' }]);
+        expect(uploads.files).toEqual(['tweet', 'tweet', 'fly']);
     });
 
     test('When only the receipt of a reply gets lost, it is not sent again', async () => {

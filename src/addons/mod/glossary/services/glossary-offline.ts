@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { storeWork } from '@core/classes/outbox/store-work';
+import { inTurn } from '@core/classes/outbox/turns';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { CoreFile } from '@core/services/file';
@@ -37,9 +38,9 @@ export class AddonModGlossaryOfflineProvider {
     async addOfflineEntry(
         entry: UnsentGlossaryEntry,
         timecreated: number,
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<GlossaryOfflineRow> {
-        const row = await this.store(entry, timecreated, siteId);
+        const row = await inTurn(siteId, OFFLINE_ENTRIES_TABLE_NAME, () => this.store(entry, timecreated, siteId));
         this.announce(GLOSSARY_ENTRY_ADDED, row, siteId);
 
         return row;
@@ -49,11 +50,13 @@ export class AddonModGlossaryOfflineProvider {
     async updateOfflineEntry(
         stored: GlossaryOfflineRow,
         entry: UnsentGlossaryEntry,
-        siteId?: string,
+        siteId = CoreSites.getCurrentSiteId(),
     ): Promise<GlossaryOfflineRow> {
-        await this.getOfflineEntry(stored.glossaryid, stored.timecreated, siteId);
+        const row = await inTurn(siteId, OFFLINE_ENTRIES_TABLE_NAME, async () => {
+            await this.getOfflineEntry(stored.glossaryid, stored.timecreated, siteId);
 
-        const row = await this.store(entry, stored.timecreated, siteId, stored);
+            return this.store(entry, stored.timecreated, siteId, stored);
+        });
         // Concepts that differ in their signs alone share a folder.
         if (getFilesFolder(row) !== getFilesFolder(stored)) {
             await this.removeFiles(stored, siteId);

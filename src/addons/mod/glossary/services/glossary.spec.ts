@@ -7,6 +7,8 @@ import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { offline } from '../../../../testing/unit/offline';
+import { syncWhileStoring } from '../../../../testing/unit/sync-while-storing';
+import { FakeUploads } from '../../../../testing/unit/uploads';
 import { AddonModGlossaryEntriesSource, isOfflineEntry } from '../classes/entries-source';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA } from './database/glossary';
 import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_DELETED, type GlossaryEntryChange } from './events';
@@ -19,8 +21,10 @@ const COURSE = 7;
 const MODULE = 70;
 
 describe('Glossaries', () => {
+    const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
         { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA, OFFLINE_SITE_SCHEMA], multi: true },
+        uploads.provider,
     ]);
     /** What the site has. */
     let entries: { id: number; userid: number; concept: string; definition: string; timecreated: number }[];
@@ -254,6 +258,19 @@ describe('Glossaries', () => {
         }
         expect(await AddonModGlossaryOffline.getFiles(row)).toMatchObject([{ name: 'heron.txt' }]);
         await AddonModGlossaryOffline.deleteOfflineEntry(row);
+    });
+
+    it('get a large picture also when the entry arrives without it while it is being stored', async () => {
+        const picture = await CoreFile.writeFile('tmp/sedge.txt', 'Sedge in the wind');
+        await offline(() => AddonModGlossary.addEntry(write('Sedge'), { timecreated: 8 }));
+        const syncing = syncWhileStoring(() =>
+            AddonModGlossarySync.syncItem(AddonModGlossarySync.getGlossarySyncId(GLOSSARY)),
+        );
+
+        await AddonModGlossary.addEntry({ ...write('Sedge'), files: [picture] }, { timecreated: 8, isStored: true });
+        await syncing;
+        expect(uploads.files).toEqual(['Sedge in the wind']);
+        expect(entries.filter(({ concept }) => concept === 'Sedge')).toHaveLength(1);
     });
 
     it.each(['a/../../b', '..', 'long '.repeat(80)])('keep files in a folder of their own: %#', concept => {

@@ -3,14 +3,12 @@ import type { FileItem } from '@core/services/file-helper';
 import { CoreEvents } from '@core/singletons/events';
 import type {
     WorkshopAssessmentEvaluationRow,
-    WorkshopAssessmentRow,
     WorkshopSubmissionEvaluationRow,
     WorkshopSubmissionRow,
 } from './database/workshop';
 import { WORKSHOP_CHANGED } from './events';
 import { ASSESSMENT_EVALUATIONS, ASSESSMENTS, SUBMISSION_EVALUATIONS, SUBMISSIONS } from './outboxes';
-import type { WorkshopAssessmentData } from './types';
-import { AddonModWorkshopOffline } from './workshop-offline';
+import { AddonModWorkshopOffline, type NewAssessment } from './workshop-offline';
 import { AddonModWorkshopSync } from './workshop-sync';
 
 // What people do in a workshop. All resolve with whether the site has it; if not, it gets it later. They reject when the site
@@ -44,28 +42,11 @@ export async function deleteSubmission(
 
 /** @param files Nothing where the workshop takes none. */
 export async function saveAssessment(
-    {
-        fields,
-        feedback,
-        ...assessment
-    }: New<Omit<WorkshopAssessmentRow, 'inputdata'>> & Omit<WorkshopAssessmentData, 'files'>,
+    assessment: NewAssessment,
     files: readonly FileItem[] | undefined,
     siteId: string,
 ): Promise<boolean> {
-    const { assessmentid, workshopid } = assessment;
-    const data: WorkshopAssessmentData = {
-        fields,
-        feedback,
-        files: files
-            ? await AddonModWorkshopOffline.storeAssessmentFiles(workshopid, assessmentid, files, siteId)
-            : null,
-    };
-    const row = await AddonModWorkshopOffline.saveAssessment(
-        { ...assessment, inputdata: JSON.stringify(data) },
-        siteId,
-    );
-
-    return deliver(ASSESSMENTS, row, siteId);
+    return deliver(ASSESSMENTS, await AddonModWorkshopOffline.saveAssessment(assessment, files, siteId), siteId);
 }
 
 export async function evaluateSubmission(

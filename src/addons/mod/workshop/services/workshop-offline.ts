@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import { inTurn } from '@core/classes/outbox/turns';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -21,6 +22,8 @@ import type { WorkshopAssessmentData } from './types';
 
 /** A row before it has its time. */
 type New<Row> = Omit<Row, 'timemodified'>;
+
+export type NewAssessment = New<Omit<WorkshopAssessmentRow, 'inputdata'>> & Omit<WorkshopAssessmentData, 'files'>;
 
 /** Keeps what people do in workshops, with its files, until the site has it. */
 @Injectable({ providedIn: 'root' })
@@ -45,14 +48,13 @@ export class AddonModWorkshopOfflineProvider {
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<WorkshopSubmissionRow> {
         const { action, workshopid } = submission;
-        const attachmentsid = files
-            ? JSON.stringify(await this.storeFiles(getSubmissionFolder(workshopid), files, siteId))
-            : null;
-        const row = await this.store<WorkshopSubmissionRow>(
-            SUBMISSIONS_TABLE,
-            { ...submission, attachmentsid },
-            siteId,
-        );
+        const row = await inTurn(siteId, SUBMISSIONS_TABLE, async () => {
+            const attachmentsid = files
+                ? JSON.stringify(await this.storeFiles(getSubmissionFolder(workshopid), files, siteId))
+                : null;
+
+            return this.store<WorkshopSubmissionRow>(SUBMISSIONS_TABLE, { ...submission, attachmentsid }, siteId);
+        });
 
         if (action !== 'delete') {
             // The last word on it counts. A deletion can still be taken back, so what it deletes stays.
@@ -80,17 +82,27 @@ export class AddonModWorkshopOfflineProvider {
         return this.read<WorkshopAssessmentRow>(ASSESSMENTS_TABLE, { workshopid }, siteId);
     }
 
-    saveAssessment(row: New<WorkshopAssessmentRow>, siteId?: string): Promise<WorkshopAssessmentRow> {
-        return this.store(ASSESSMENTS_TABLE, row, siteId);
-    }
+    /** @param files Nothing where the workshop takes none. */
+    saveAssessment(
+        { fields, feedback, ...assessment }: NewAssessment,
+        files?: readonly FileItem[],
+        siteId = CoreSites.getCurrentSiteId(),
+    ): Promise<WorkshopAssessmentRow> {
+        const folder = getAssessmentFolder(assessment.workshopid, assessment.assessmentid);
 
-    storeAssessmentFiles(
-        workshopId: number,
-        assessmentId: number,
-        files: readonly FileItem[],
-        siteId?: string,
-    ): Promise<OfflineFilesSummary> {
-        return this.storeFiles(getAssessmentFolder(workshopId, assessmentId), files, siteId);
+        return inTurn(siteId, ASSESSMENTS_TABLE, async () => {
+            const data: WorkshopAssessmentData = {
+                fields,
+                feedback,
+                files: files ? await this.storeFiles(folder, files, siteId) : null,
+            };
+
+            return this.store<WorkshopAssessmentRow>(
+                ASSESSMENTS_TABLE,
+                { ...assessment, inputdata: JSON.stringify(data) },
+                siteId,
+            );
+        });
     }
 
     getAssessmentFiles(

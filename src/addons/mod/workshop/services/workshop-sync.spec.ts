@@ -16,6 +16,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { render } from '../../../../testing/unit/render';
 import { FakeUploads } from '../../../../testing/unit/uploads';
+import { syncWhileStoring } from '../../../../testing/unit/sync-while-storing';
 import { openFiles } from '../../../../testing/unit/files';
 import { AddonModWorkshopEditSubmissionPage } from '../pages/edit/edit';
 import { AddonModWorkshopSubmissionPage } from '../pages/submission/submission';
@@ -25,7 +26,7 @@ import type { WorkshopSubmission } from './types';
 import { getEvaluationVersion, getSubmissionEvaluation, getSubmissionVersion } from './versions';
 import { AddonModWorkshop } from './workshop';
 import { AddonModWorkshopHelper } from './workshop-helper';
-import { AddonModWorkshopOffline } from './workshop-offline';
+import { AddonModWorkshopOffline, readAssessment } from './workshop-offline';
 import { AddonModWorkshopSync } from './workshop-sync';
 
 const COURSE = 7;
@@ -303,6 +304,35 @@ describe('Work in workshops that waits', () => {
         expect(instance.attachments).toMatchObject([{ filename: 'photo.txt' }, { name: 'second.txt' }]);
         expect(instance['draft']!.version).toBe(getSubmissionVersion(submissions[0]));
         page.destroy();
+    });
+
+    test.each([
+        {
+            work: 'a submission',
+            save: write,
+            getFiles: async () =>
+                AddonModWorkshopOffline.getSubmissionFiles((await AddonModWorkshopOffline.getSubmissions(WORKSHOP))[0]),
+        },
+        {
+            work: 'an assessment',
+            save: assess,
+            getFiles: async () => {
+                const [row] = await AddonModWorkshopOffline.getAssessments(WORKSHOP);
+
+                return AddonModWorkshopOffline.getAssessmentFiles(row, readAssessment(row).files);
+            },
+        },
+    ])('A large file of $work is sent also when the saved ones arrive while it is being stored', async work => {
+        const [photo, film] = await Promise.all(
+            ['photo', 'film'].map(name => CoreFile.writeFile(`tmp/${name}.txt`, name)),
+        );
+        await offline(() => work.save('Reeds', [photo]));
+        const saved = await work.getFiles();
+        const syncing = syncWhileStoring(sync);
+
+        await work.save('Mist', [...saved, film]);
+        await syncing;
+        expect(uploads.files).toEqual(['photo', 'photo', 'film']);
     });
 
     test('A text that waits is shown with the pictures that it has on the site', async () => {
