@@ -152,16 +152,23 @@ describe('files inside of site texts', () => {
     it('come when there is a connection again, where it was gone', async () => {
         const connections = new Subject<void>();
         vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
-        const getSrc = spy('getSrcByUrl').mockResolvedValue('http://localhost:1/no-connection.png');
+        const getSrc = spy('getSrcByUrl').mockResolvedValue('http://localhost:1/gone.png');
+        const getUrl = spy('getUrlByUrl').mockResolvedValue('http://localhost:1/gone.webm');
         const { page, image } = await show(`${server.url}/pluginfile.php/1/c.png`);
-        await vi.waitFor(() => expect(page.instance.loads).toBe(1));
+        const files = NgZone.run(() => render(app, FilesComponent, { url: `${server.url}/pluginfile.php/1/c.webm` }));
+        const video = files.location.nativeElement.querySelector('video') as HTMLVideoElement;
+        await vi.waitFor(() => expect([page.instance.loads, !!video.error]).toEqual([1, true]));
+        await vi.waitFor(() => expect(connections.observed).toBe(true));
+        await new Promise(resolve => setTimeout(resolve, 50));
 
         getSrc.mockResolvedValue(PIXEL);
+        getUrl.mockResolvedValue('http://localhost:1/there.webm');
         connections.next();
         await vi.waitFor(() => expect(image.naturalWidth).toBe(1));
-        connections.next();
-        expect(getSrc).toHaveBeenCalledTimes(2);
+        await vi.waitFor(() => expect(video.src).toContain('there.webm'));
         page.destroy();
+        files.destroy();
+        expect(connections.observed).toBe(false);
     });
 
     it('are fetched when they are played, on Wi-Fi only', async () => {

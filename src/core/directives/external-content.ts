@@ -22,7 +22,6 @@ import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
-import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { maskSecrets } from '@core/services/utils/dom/errors';
@@ -65,7 +64,6 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     /** Newest treatment of each attribute: what an older one finds out comes too late. */
     private readonly treatments: Partial<Record<Attribute, number>> = {};
     private loadWait?: AbortController;
-    private stopWaitingForConnection?: () => void;
 
     /** A template gives the addresses, so the element's own attributes say nothing. */
     private isBound = false;
@@ -91,7 +89,6 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
-        this.stopWaitingForConnection?.();
         for (const attribute of Object.keys(this.listeners) as Attribute[]) {
             this.removeListeners(attribute);
         }
@@ -351,11 +348,23 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         );
 
         const { tagName } = this;
-        if (attribute === 'poster' || !['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tagName)) {
+        if (attribute === 'poster') {
             return;
         }
 
         const clickable = tagName === 'SOURCE' ? this.element.closest('video, audio') : this.element;
+        // The browser doesn't try again.
+        const connections = CoreNetwork.onConnectShouldBeStable().subscribe(() => {
+            if (hasFailed(clickable)) {
+                void this.checkAndHandleExternalContent();
+            }
+        });
+        listener.handles.push({ off: () => connections.unsubscribe() });
+
+        if (!['VIDEO', 'AUDIO', 'A', 'SOURCE'].includes(tagName)) {
+            return;
+        }
+
         const abort = new AbortController();
         listener.handles.push({ off: () => abort.abort() });
         clickable?.addEventListener(
@@ -376,23 +385,12 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         this.loadWait = new AbortController();
 
         const { signal } = this.loadWait;
-        const finish = ({ type }: Event): void => {
+        const finish = (): void => {
             this.loadWait?.abort();
-            if (type === 'error') {
-                this.tryAgainWhenOnline();
-            }
             this.finishLoad();
         };
         this.element.addEventListener('load', finish, { signal });
         this.element.addEventListener('error', finish, { signal });
-    }
-
-    /** The browser doesn't do that. */
-    private tryAgainWhenOnline(): void {
-        this.stopWaitingForConnection?.();
-        this.stopWaitingForConnection = this.isDestroyed
-            ? undefined
-            : CoreSubscriptions.once(CoreNetwork.onConnectShouldBeStable(), () => this.checkAndHandleExternalContent());
     }
 
     private showAddress(attribute: Attribute, url: string): void {
@@ -480,4 +478,11 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                 return undefined;
         }
     }
+}
+
+/** Whether a picture, a film or a sound couldn't be loaded. */
+function hasFailed(element: Element | null): boolean {
+    return element instanceof HTMLMediaElement
+        ? !!element.error || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE
+        : element instanceof HTMLImageElement && element.complete && !element.naturalWidth;
 }
