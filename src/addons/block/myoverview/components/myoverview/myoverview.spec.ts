@@ -7,6 +7,7 @@ import { CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { EnrolledCourseRecord, MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreCoursesHelper } from '@core/features/courses/services/courses-helper';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
@@ -136,18 +137,33 @@ describe('the overview of courses', () => {
         expect(countListRequests()).toBe(requests);
     });
 
-    test('leaves out a course that is hidden while the list is being read again', async () => {
+    test.each([
+        { time: 'is being read again', isOpen: true },
+        { time: 'opens, and the site has something newer', isOpen: false },
+    ])('leaves out a course that is hidden while the list $time', async ({ isOpen }) => {
         await start();
+        if (!isOpen) {
+            component.destroy();
+            await CoreSites.getRequiredCurrentSite().invalidateWsCache();
+        }
+        courses = courses.map(course => ({ ...course, progress: 50 }));
         const requests = countListRequests();
         let speak!: () => void;
         const word = new Promise<void>(resolve => (speak = resolve));
         network.answer = async request => {
             const answer = server.answer(request);
-            await word;
+            if (request.body['wsfunction'] === 'core_enrol_get_users_courses') {
+                await word;
+            }
 
             return answer;
         };
-        const reading = overview.doRefresh();
+        const offer = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(undefined);
+        if (isOpen) {
+            void overview.doRefresh();
+        } else {
+            await start();
+        }
         await expect.poll(countListRequests).toBeGreaterThan(requests);
 
         tell({
@@ -157,9 +173,14 @@ describe('the overview of courses', () => {
             value: true,
         });
         speak();
-        await reading;
+        if (!isOpen) {
+            await expect.poll(() => offer.mock.calls).toHaveLength(1);
+            (offer.mock.calls[0][0].componentProps as { refresh(): void }).refresh();
+        }
+        await expect.poll(() => overview.allCourses[0].progress).toBe(50);
         network.answer = server.answer;
         expect(getShown()).toBe('graced');
+        offer.mockRestore();
     });
 
     test('tells how far the download of all courses is, whatever is looked at meanwhile', async () => {

@@ -126,7 +126,7 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
     /** The group that is shown, with the ids of its courses if only the site knows them. */
     private group: CourseGroup = { name: 'inprogress' };
 
-    /** What the user has starred or hidden since the newest reading of the list began: the answer may not know of it. */
+    /** What the user has starred or hidden since the list was last read anew: the answer, and what is stored, may not know of it. */
     private newChanges: MyCoursesUpdatedData[] = [];
 
     constructor() {
@@ -292,7 +292,9 @@ export class AddonBlockMyOverviewComponent extends CoreBlockBaseComponent<Choice
         const config = this.block.configsRecord;
 
         this.firstLoadWatcher = undefined;
-        this.newChanges = [];
+        if (this.isDirty) {
+            this.newChanges = [];
+        }
         const [courses, gracePeriod] = await Promise.all([this.readCourses(watcher), this.readGracePeriod(watcher)]);
         await Promise.all(
             courses.flatMap(getNames).map(async name => void this.plainNames.set(name, await getPlainName(name))),
