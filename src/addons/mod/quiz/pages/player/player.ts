@@ -256,8 +256,6 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
         try {
             await this.whileSending(async () => {
-                // First on the device, also in an attempt that is made there.
-                await this.keepAnswers();
                 try {
                     await this.autoSave.sendPage(played.quiz, questions, typed =>
                         played.processButton(questions, typed, button),
