@@ -4,8 +4,10 @@ import { CoreFileTransfer, FileTransferError } from '@core/native/file-transfer'
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreUtils } from '@core/services/utils/utils';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
+import { CoreFileUploader } from './fileuploader';
 import { CoreFileUploaderHelper } from './fileuploader-helper';
 
 const MEGABYTE = 1024 * 1024;
@@ -116,6 +118,19 @@ describe('A file for a form', () => {
     ])('with %s bytes is too large for a limit of %s', async (size, limit) => {
         await expect(pick('<b>.txt', size, limit)).rejects.toThrow('"&lt;b&gt;.txt" is too large');
     });
+});
+
+it('A recording that is too large for the form stays with who has made it', async () => {
+    const entry = await CoreFile.writeFile('tmp/song.mp3', 'la la la');
+    const media = { name: entry.name, fullPath: entry.toURL(), type: 'audio/mpeg' };
+    vi.spyOn(CoreFileUploader.instance, 'captureAudio').mockResolvedValue([media]);
+    const open = vi.spyOn(CoreUtils.instance, 'openFile').mockResolvedValue();
+    answers = [true];
+
+    await expect(CoreFileUploaderHelper.uploadAudioOrVideo(true, 5)).rejects.toThrow(CoreCanceledError);
+    expect(questions).toEqual([expect.stringContaining('"song.mp3" is too large')]);
+    expect(open).toHaveBeenCalledWith(media.fullPath);
+    expect(await CoreFile.readFile('tmp/song.mp3')).toBe('la la la');
 });
 
 describe('A recording without a result', () => {

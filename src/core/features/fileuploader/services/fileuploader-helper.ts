@@ -12,6 +12,7 @@ import { CoreSites } from '@core/services/sites';
 import { type CoreIonLoadingElement, CoreDomUtils } from '@core/services/utils/dom';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreLogger } from '@core/singletons/logger';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -112,6 +113,9 @@ export class CoreFileUploaderHelperProvider {
     ): Promise<Picked> {
         const uri = await this.getPicture(fromAlbum);
         this.checkType(mimetypes, uri);
+        if (!fromAlbum) {
+            await this.checkMade(uri, maxSize);
+        }
         const options = CoreFileUploader.getCameraUploadOptions(uri, fromAlbum);
 
         return upload
@@ -137,6 +141,7 @@ export class CoreFileUploaderHelperProvider {
         // iOS gives plain paths.
         const isPlain = CorePlatform.isMobile() && !media.fullPath.includes('file://');
         const path = isPlain ? `file://${media.fullPath}` : media.fullPath;
+        await this.checkMade(path, maxSize);
         const options = CoreFileUploader.getMediaUploadOptions(media);
 
         return upload
@@ -465,6 +470,21 @@ export class CoreFileUploaderHelperProvider {
         if (message) {
             throw new CoreError(message);
         }
+    }
+
+    /** What was just made is nowhere else. Who made too much for the form can open it, to keep it. */
+    private async checkMade(path: string, maxSize: number): Promise<void> {
+        const entry = await CoreFile.getExternalFile(path);
+        const { size } = await CoreFile.getFileObjectFromFileEntry(entry);
+        if (maxSize <= 0 || size <= maxSize) {
+            return;
+        }
+
+        const { message } = this.createMaxBytesError(maxSize, entry.name);
+        await CoreDomUtils.showConfirm(message, undefined, Translate.instant('core.openfile'));
+        await CoreUtils.openFile(entry.toURL());
+
+        throw new CoreCanceledError();
     }
 
     /** An empty file may be meant, but mostly it is one that was never saved or downloaded. */
