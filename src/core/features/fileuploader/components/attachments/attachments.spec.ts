@@ -15,24 +15,29 @@ const pool = useFilepool([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [
 
 it('has what was chosen before the app closed again, and nothing twice that was saved by then', async () => {
     const folder = getDraftFolder('assign/5/draft');
-    const onSite = (filename: string, filesize: number) => ({
-        ...{ filename, filesize },
+    const now = Math.ceil(Date.now() / 1000);
+    const onSite = (filename: string, filesize: number, timemodified = now + 5) => ({
+        ...{ filename, filesize, timemodified },
         fileurl: `${pool.server.url}/pluginfile.php/5/${filename}`,
     });
 
     await CoreFile.writeFile(`${folder}/saved.txt`, 'saved');
     await CoreFile.writeFile(`${folder}/photo.jpg`, 'a photo of my own');
     await CoreFile.writeFile(`${folder}/notes.txt`, 'notes');
+    // It was to take the place of the one on the site.
+    await CoreFile.writeFile(`${folder}/poem.txt`, 'mists');
 
     const form = render(pool.app, CoreAttachmentsComponent, {
-        files: [onSite('Saved.txt', 5), onSite('photo.jpg', 5)],
+        files: [onSite('Saved.txt', 5), onSite('photo.jpg', 5), onSite('poem.txt', 5, now - 60)],
         component: 'assign',
         componentId: 5,
         draftId: 'draft',
     });
     const getNames = (): string[] => form.instance.files.map(file => CoreFile.getFileName(file) ?? '');
 
-    await expect.poll(() => getNames().sort()).toEqual(['Saved.txt', 'notes.txt', 'photo(1).jpg', 'photo.jpg']);
+    await expect
+        .poll(() => getNames().sort())
+        .toEqual(['Saved.txt', 'notes.txt', 'photo(1).jpg', 'photo.jpg', 'poem(1).txt', 'poem.txt']);
     form.destroy();
 });
 

@@ -20,6 +20,7 @@ import { CoreFileSession } from '@core/services/file-session';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
@@ -195,12 +196,19 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         }
     }
 
-    /** The app may have closed right after the form was saved, before its copies were gone. */
+    /**
+     * The app may have closed right after the form was saved, before its copies were gone. A file that is older than the copy was
+     * to be replaced by it.
+     */
     private async isInForm(file: FileEntry): Promise<boolean> {
         const same = this.files.find(other => getKey(other) === getKey(file));
         const size = same && (await ignoreErrors(CoreFileHelper.getFileSize(same)));
 
-        return size !== undefined && size === (await CoreFileHelper.getFileSize(file));
+        return (
+            size !== undefined &&
+            size === (await CoreFileHelper.getFileSize(file)) &&
+            (await getTime(same!)) >= (await getTime(file))
+        );
     }
 
     /** Two files of the same name would be one on the site, so a name that is taken changes. */
@@ -222,6 +230,17 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
 /** Nobody reads the eighty extensions that pictures have. */
 function describeType({ name, extlist }: FiletypeList['info'][number]): string {
     return name && extlist.split(' ').length > MAX_EXTENSIONS ? name : `${name ?? ''} ${extlist}`.trim();
+}
+
+/** In seconds of the site. */
+async function getTime(file: FileItem): Promise<number> {
+    if (!valueIsFileEntry(file)) {
+        return CoreFileHelper.getFileTimemodified(file);
+    }
+
+    const { modificationTime } = await CoreFile.getMetadata(file);
+
+    return CoreTimeUtils.timestamp() - Math.floor((Date.now() - modificationTime.getTime()) / 1000);
 }
 
 function getKey(file: { name: string } | { filename?: string }): string {
