@@ -20,6 +20,9 @@ const WRITE_DELAY = 200;
 /** The account's setting with the number of times that all answers were invalidated. */
 const GENERATION = 'ws_cache_generation';
 
+/** Gives what a stored answer becomes, both as JSON. */
+export type AnswerEdit = (data: string) => string;
+
 /** The same for the same parameters, in whatever order. It doesn't show them: there may be a password among them. */
 export function getCacheId(method: string, data: object): string {
     return Md5.hashStr(`${method}:${sortAndStringify(data)}`);
@@ -136,28 +139,20 @@ export class SiteCache {
         }
     }
 
-    /** Changes the answers of a key in place; they stay as old as they are. */
-    async edit<T>(key: string, edit: (answer: T) => void): Promise<void> {
-        await this.rewrite(() => this.table.getMany({ key }), inPlace(edit));
+    /** Changes the answers of a key; they stay as old as they are. */
+    async edit(key: string, edit: AnswerEdit): Promise<void> {
+        await this.rewrite(() => this.table.getMany({ key }), edit);
     }
 
     /** The same for all keys that begin so. */
-    async editPrefix<T>(prefix: string, edit: (answer: T) => void): Promise<void> {
-        await this.rewrite(() => this.table.getManyWhere(startsWith(prefix)), inPlace(edit));
+    async editPrefix(prefix: string, edit: AnswerEdit): Promise<void> {
+        await this.rewrite(() => this.table.getManyWhere(startsWith(prefix)), edit);
     }
 
-    /** The same for answers that are no records: another one takes their place. */
-    async replace(key: string, answer: string | null): Promise<void> {
-        await this.rewrite(
-            () => this.table.getMany({ key }),
-            () => JSON.stringify(answer),
-        );
-    }
-
-    private async rewrite(readRows: () => Promise<WsCacheRow[]>, change: (data: string) => string): Promise<void> {
+    private async rewrite(readRows: () => Promise<WsCacheRow[]>, edit: AnswerEdit): Promise<void> {
         await this.change(async () => {
             for (const { id, data } of await readRows()) {
-                const edited = change(data);
+                const edited = edit(data);
                 // A write takes longer than all the rest, and a list can have a hundred pages.
                 if (edited !== data) {
                     await this.table.update({ data: edited }, { id });
@@ -333,9 +328,10 @@ const startsWith = (prefix: string): TableQueryConditions<WsCacheRow> => ({
     js: row => !!row.key?.startsWith(prefix),
 });
 
-const inPlace =
-    <T>(edit: (answer: T) => void) =>
-    (data: string): string => {
+/** An edit that changes the answer in place. */
+export const inPlace =
+    <T>(edit: (answer: T) => void): AnswerEdit =>
+    data => {
         const answer = JSON.parse(data) as T;
         edit(answer);
 

@@ -310,6 +310,28 @@ describe('requests of a site', () => {
             expect((await get()).count).toBe(3);
         });
 
+        it.each<[string, () => Promise<void>, unknown]>([
+            [
+                'that key',
+                () => site.editWsCacheForKey<Answer>(cacheKey, answer => (answer.users = ['bo'])),
+                { count: 1, users: ['bo'] },
+            ],
+            [
+                'all that begin so',
+                () => site.editWsCacheForKeyStartingWith<Answer>('Test:', answer => (answer.users = ['bo'])),
+                { count: 1, users: ['bo'] },
+            ],
+            ['a whole text', () => site.replaceWsCacheForKey(cacheKey, 'bo'), 'bo'],
+        ])('keep it with what the user has changed meanwhile: %s', async (_, edit, kept) => {
+            const { first } = await askFirst();
+            await edit();
+            answerFirst();
+            expect(await first).toEqual({ count: 1, users: ['ana'] });
+
+            goOffline();
+            expect(await get()).toEqual(kept);
+        });
+
         it('keep it for times without a connection, and ask again before', async () => {
             const { first } = await askFirst();
             await site.invalidateWsCacheForKey(cacheKey);

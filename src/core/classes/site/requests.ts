@@ -9,7 +9,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { SiteAnswer } from './answer';
-import { getCacheId, type SiteCache } from './cache';
+import { type AnswerEdit, getCacheId, type SiteCache } from './cache';
 import { SITE_INFO_FUNCTION, SiteCalls } from './calls';
 import { UPDATE_FREQUENCY } from './freshness';
 import { isRefusedForCharacters, prepareParameters } from './parameters';
@@ -33,6 +33,8 @@ interface OngoingRequest {
     isOutdated?: boolean;
     /** The data changed on the site after it was asked for. */
     isInvalid?: boolean;
+    /** How stored answers were brought in line since: this one may not know of it, and takes their place. */
+    edits: AnswerEdit[];
 }
 
 interface StoredAnswer {
@@ -83,7 +85,7 @@ export class SiteRequests {
         let request = preSets.reusePending ? this.getOngoingRequest(cacheId, preSets) : undefined;
 
         if (!request) {
-            request = { method, data: parameters, preSets, cacheId, answers: new ReplaySubject() };
+            request = { method, data: parameters, preSets, cacheId, answers: new ReplaySubject(), edits: [] };
             this.setOngoingRequest(request);
             void this.performRequest(request, askSite ?? this.callSite);
         }
@@ -92,11 +94,14 @@ export class SiteRequests {
     }
 
     /** What was asked before a change on the site isn't given to those who ask after it, and is old when it comes. */
-    invalidate(isInvalid: (key: string) => boolean): void {
+    invalidate(isInvalid: (key: string) => boolean, edit?: AnswerEdit): void {
         [...this.ongoingRequests.values()]
             .flat()
             .filter(({ preSets }) => isInvalid(preSets.cacheKey ?? ''))
-            .forEach(request => (request.isInvalid = true));
+            .forEach(request => {
+                request.isInvalid = true;
+                request.edits.push(...(edit ? [edit] : []));
+            });
     }
 
     /** Meanwhile, what was stored before serves only when the site gives no answer. */
@@ -263,14 +268,14 @@ export class SiteRequests {
 
     /** The reader doesn't wait for it. */
     private store(request: OngoingRequest, json: string): void {
-        const { method, data, preSets, isOutdated, isInvalid } = request;
+        const { method, data, preSets, isOutdated, isInvalid, edits } = request;
         const requests = this.ongoingRequests.get(request.cacheId) ?? [];
 
         requests.slice(0, requests.indexOf(request)).forEach(older => (older.isOutdated = true));
 
         if (preSets.saveToCache && !isOutdated && this.site.db) {
             this.cache
-                .saveToCache(method, data, json, preSets, !isInvalid)
+                .saveToCache(method, data, edits.reduce(applyEdit, json), preSets, !isInvalid)
                 .catch(error => this.logger.debug(`The answer of ${method} can't be stored`, error));
         }
     }
@@ -319,6 +324,15 @@ export class SiteRequests {
         } else {
             this.ongoingRequests.delete(request.cacheId);
         }
+    }
+}
+
+/** Not all answers with a key have the same form, and a refusal is one as well. */
+function applyEdit(json: string, edit: AnswerEdit): string {
+    try {
+        return edit(json);
+    } catch {
+        return json;
     }
 }
 

@@ -13,7 +13,7 @@ import { getSiteClock, type SiteClock } from '@core/utils/site-clock';
 import { CoreError } from '../errors/error';
 import type { SQLiteDB } from '../sqlitedb';
 import { AutoLogin } from './autologin';
-import { SiteCache } from './cache';
+import { type AnswerEdit, inPlace, SiteCache } from './cache';
 import { SITE_INFO_FUNCTION } from './calls';
 import { SiteConfiguration } from './configuration';
 import { DisabledFeatures } from './disabled-features';
@@ -334,25 +334,24 @@ export class CoreSite {
         return this.cache.invalidateAll();
     }
 
-    /** Brings the stored answers of a key in line with what the user has just changed, without asking the site. */
+    /**
+     * Brings the stored answers of a key in line with what the user has just changed, without asking the site.
+     *
+     * @param edit May get an answer twice, or one that knows of the change already.
+     */
     editWsCacheForKey<T>(key: string, edit: (answer: T) => void): Promise<void> {
-        // Answers that are on their way may not know of the change.
-        this.requests.invalidate(ofRequest => ofRequest === key);
-
-        return this.cache.edit(key, edit);
+        return this.editStored(key, inPlace(edit));
     }
 
     /** The same for a text in place of a record. */
     replaceWsCacheForKey(key: string, answer: string | null): Promise<void> {
-        this.requests.invalidate(ofRequest => ofRequest === key);
-
-        return this.cache.replace(key, answer);
+        return this.editStored(key, () => JSON.stringify(answer));
     }
 
     editWsCacheForKeyStartingWith<T>(prefix: string, edit: (answer: T) => void): Promise<void> {
-        this.requests.invalidate(ofRequest => !!ofRequest?.startsWith(prefix));
+        this.requests.invalidate(ofRequest => ofRequest.startsWith(prefix), inPlace(edit));
 
-        return this.cache.editPrefix(prefix, edit);
+        return this.cache.editPrefix(prefix, inPlace(edit));
     }
 
     invalidateWsCacheForKey(key: string): Promise<void> {
@@ -554,6 +553,12 @@ export class CoreSite {
         alertMessage?: string,
     ): Promise<InAppBrowserObject | void> {
         return this.autoLogin.open(inApp, url, options, alertMessage);
+    }
+
+    private editStored(key: string, edit: AnswerEdit): Promise<void> {
+        this.requests.invalidate(ofRequest => ofRequest === key, edit);
+
+        return this.cache.edit(key, edit);
     }
 
     private initDB(): void {

@@ -356,7 +356,9 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         const timeseen = site.clock.now() / 1000;
 
         await site.editWsCacheForKey<{ attempts: LessonQuestionAttempt[] }>(key, ({ attempts }) => {
-            attempts.push({ pageid, answerid, useranswer, timeseen, correct: Number(correctanswer) });
+            if (!attempts.some(known => known.timeseen === timeseen)) {
+                attempts.push({ pageid, answerid, useranswer, timeseen, correct: Number(correctanswer) });
+            }
         });
     }
 
