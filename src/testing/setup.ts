@@ -26,3 +26,6 @@ afterAll(() => {
     vi.restoreAllMocks();
     [...document.body.children].filter(element => !elements.includes(element)).forEach(element => element.remove());
 });
+
+// A call that an earlier test has made is no proof for the next one.
+beforeEach(() => vi.clearAllMocks());

@@ -39,6 +39,8 @@ const press = async (element: HTMLElement, label: string): Promise<void> => {
     await vi.waitFor(() => expect(confirm()).toBeTruthy());
     confirm()!.click();
 };
+const getSizes = (element: HTMLElement) =>
+    [...element.querySelectorAll('strong, small')].map(size => size.textContent?.trim());
 
 beforeAll(async () => {
     const getContents = server.functions['core_course_get_contents'];
@@ -118,11 +120,10 @@ it('shows what is left when only a part of a course could be deleted', async () 
         name => ({ courseId: String(COURSE_ID), title: 'Course', isGuest: 'false' })[name] as never,
     );
     const element = open(AddonStorageManagerCourseStoragePage);
-    const getSizes = () => [...element.querySelectorAll('strong, small')].map(size => size.textContent?.trim());
-    await vi.waitFor(() => expect(getSizes()).toEqual(['123 KB', 'Week 1', '120 KB', 'Week 2', '3 KB']));
+    await vi.waitFor(() => expect(getSizes(element)).toEqual(['123 KB', 'Week 1', '120 KB', 'Week 2', '3 KB']));
 
     await press(element, 'Remove stored data');
-    await vi.waitFor(() => expect(getSizes()).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
+    await vi.waitFor(() => expect(getSizes(element)).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
     expect(await CoreCourse.getCourseStatus(COURSE_ID)).toBe(CoreConstants.OUTDATED);
 });
 
@@ -161,7 +162,7 @@ it('deletes also what was still being measured', async () => {
 
     await press(element, 'Remove stored data');
     measure.resolve();
-    await vi.waitFor(() => expect(stored).toMatchObject({ 11: 0, 13: 0 }));
+    await vi.waitFor(() => expect(getSizes(element)).toEqual(['20 KB', 'Week 1', '20 KB', 'Week 2', '0 bytes']));
 });
 
 it('leaves an activity that is hidden for now on the device until the whole course is deleted there', async () => {

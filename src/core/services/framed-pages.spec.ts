@@ -105,7 +105,7 @@ it('keeps contents apart that share a folder with their libraries', async () => 
 
     frames.lastStorage = second.storage!;
     CoreEvents.trigger(CoreEvents.SITE_DELETED, CoreSites.getRequiredCurrentSite(), CoreSites.getCurrentSiteId());
-    expect(emptyStorage).toHaveBeenCalledTimes(3);
+    expect(emptyStorage).toHaveBeenCalledOnce();
 });
 
 it('hands results to whoever keeps those of the program, and drops those of accounts that are gone', async () => {

@@ -123,7 +123,8 @@ it('signs the user in through one frame at a time', async () => {
 });
 
 describe('on iOS', () => {
-    const addScript = vi.fn();
+    const scripts: { file: string }[] = [];
+    const addScript = (script: { file: string }) => scripts.push(script);
     const activation = { isActive: true };
 
     beforeAll(() => void Object.defineProperty(navigator, 'userActivation', { value: activation, configurable: true }));
@@ -143,7 +144,7 @@ describe('on iOS', () => {
         });
         frame.setAttribute('sandbox', 'allow-scripts');
 
-        expect(addScript.mock.calls[0][0].file).toContain('/assets/js/iframe-treat-links.js');
+        expect(scripts[0].file).toContain('/assets/js/iframe-treat-links.js');
         await vi.waitFor(() => expect(openWindow).toHaveBeenCalledTimes(2));
         expect(openWindow.mock.calls).toEqual([
             ['https://other.example/b', 'help'],

@@ -140,6 +140,9 @@ describe('The form of a word', () => {
 
         await expect(page.instance.canLeave()).rejects.toThrow(CoreCanceledError);
         page.destroy();
+        // It is sent as soon as nobody changes it any more.
+        await sync();
+        await vi.waitFor(() => expect(sent).toEqual(['add Bog']));
     });
 
     test('holds back what it shows where the site lets nobody change words', async () => {
