@@ -1,12 +1,16 @@
 import { Component } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreRatingModule } from '@core/features/rating/rating.feature';
+import { CoreFile } from '@core/services/file';
+import { CoreNetwork } from '@core/services/network';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
+import { openFiles } from '../../../../../testing/unit/files';
 import { renderPage } from '../../../../../testing/unit/render';
 import { AddonModForumModule } from '../../forum.feature';
 import { AddonModForum } from '../../services/forum';
+import { AddonModForumOffline } from '../../services/forum-offline';
 import type { ForumAccessInformation } from '../../services/types';
 import { AddonModForumDiscussionPage } from './discussion';
 
@@ -56,6 +60,39 @@ describe('An open discussion', () => {
 
         await page.instance['loader'].refresh();
         expect(canReply()).toBe(true);
+        page.destroy();
+    });
+
+    it('goes on with the files of an answer that was sent while it was being changed', async () => {
+        const post = { discussionid: 3, subject: 'Herons', capabilities: { reply: true, edit: true }, timecreated: 5 };
+        const posts: object[] = [{ ...post, id: 1, message: 'Two', author: { id: 40 } }];
+        server.functions = {
+            mod_forum_get_forums_by_courses: () => [
+                { id: 12, cmid: 70, course: 7, name: 'Sightings', type: 'general' },
+            ],
+            mod_forum_get_discussion_posts: () => ({ posts, warnings: [] }),
+            mod_forum_update_discussion_post: () => ({ status: true }),
+        };
+        const site = await signIn();
+        await openFiles(app);
+        const row = await AddonModForumOffline.replyPost({
+            ...{ postid: 1, discussionid: 3, forumid: 12, name: 'Sightings', courseid: 7 },
+            ...{ subject: 'Herons', message: 'Three', files: [await CoreFile.writeFile('tmp/heron.txt', 'Grey')] },
+        });
+        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        await Router.navigateByUrl('/talk?courseId=7&cmId=70&discussionId=3');
+        const page = renderPage(app, AddonModForumDiscussionPage);
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance['posts']).toHaveLength(1), { timeout: 10_000 });
+        await instance['edit'](instance['posts'][0]);
+        instance['form']!.draft.message = 'Four';
+
+        const attachments = [{ filename: 'heron.txt', fileurl: `${site.getURL()}/heron.txt` }];
+        posts.push({ ...post, id: 2, parentid: 1, message: 'Three', author: { id: site.getUserId() }, attachments });
+        await AddonModForumOffline.delete(row);
+        connection.mockRestore();
+        await instance['loader'].refresh();
+        expect(instance['form']).toMatchObject({ post: { id: 2 }, draft: { message: 'Four', files: attachments } });
         page.destroy();
     });
 });

@@ -16,6 +16,7 @@ import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import type { RatingInfo } from '@core/features/rating/services/types';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -434,6 +435,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                     hasSameWords(post.message, message),
             );
             const sent = onSite.at(-1);
+            for (const version of [form.draft, form.original]) {
+                version.files = followFiles(version.files, getFilesFolder(form.post.row), sent?.attachments ?? []);
+            }
             if (sent && this.canEdit(sent)) {
                 this.form = { ...form, post: sent };
 
