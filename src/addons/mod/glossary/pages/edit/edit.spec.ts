@@ -88,6 +88,32 @@ describe('The form of a word', () => {
         first.destroy();
     });
 
+    test('opens with the word of the site when that has just got it', async () => {
+        await store();
+        let arrive!: () => void;
+        const arrival = new Promise<void>(resolve => (arrive = resolve));
+        network.answer = async request => {
+            const answer = server.answer(request);
+            if (request.body['wsfunction'] === 'mod_glossary_add_entry') {
+                await arrival;
+            }
+
+            return answer;
+        };
+        const syncing = sync();
+        await vi.waitFor(() => expect(sent).toEqual(['add Bog']));
+        const isWaiting = vi.spyOn(AddonModGlossarySync.instance, 'waitForSync');
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70&entrySlug=new-9');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModGlossaryEditPage));
+        await vi.waitFor(() => expect(isWaiting).toHaveBeenCalled());
+
+        arrive();
+        await syncing;
+        await vi.waitFor(() => expect(page.instance.entry).toMatchObject({ id: onSite.id }));
+        network.answer = server.answer;
+        page.destroy();
+    });
+
     test('adds no second word when the first was sent, and could not be read then', async () => {
         const row = await store();
         const page = await open();

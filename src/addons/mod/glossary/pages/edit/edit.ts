@@ -324,7 +324,13 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The entry was sent, or saved in another tab of the menu: what is saved here changes the one that the site has. */
     private async followEntry({ entryId, timecreated }: GlossaryEntryChange): Promise<void> {
-        const { siteId, stored } = this;
+        const { siteId, slug, stored } = this;
+        if (!stored && entryId && slug === `${OFFLINE_ENTRY_PREFIX}${timecreated}`) {
+            // The form is still waiting for that.
+            this.sentId = entryId;
+
+            return;
+        }
         const isOther = !stored || stored.timecreated !== timecreated || this.isSaving || this.saved;
         if (isOther || (entryId && !(await AddonModGlossary.canUpdateEntries(siteId)))) {
             return;
@@ -383,6 +389,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
                 () => !canUpdate || this.isBusy(),
             );
             await AddonModGlossarySync.waitForSync(AddonModGlossarySync.getGlossarySyncId(glossary.id), siteId);
+            if (this.sentId && canUpdate) {
+                this.slug = String(this.sentId);
+                this.sentId = undefined;
+
+                return this.fetchData();
+            }
             stored = await AddonModGlossaryOffline.getOfflineEntry(glossary.id, timecreated, siteId);
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
