@@ -113,6 +113,15 @@ describe('CoreCustomURLSchemes', () => {
             expect(storeRedirect).toHaveBeenCalledExactlyOnceWith(siteId, { redirectPath: 'course/2' });
         });
 
+        it('leaves who is signed in where a page of theirs lets nobody go', async () => {
+            signInFeature.validateBrowserSSOLogin.mockResolvedValue(answer());
+            vi.spyOn(CoreNavigator.instance, 'leaveMainMenu').mockResolvedValue(false);
+            CoreCustomURLSchemes.treatHandleCustomURLError(await fail(url));
+
+            expect(CoreSites.getCurrentSite()).toBe(site);
+            expect(document.querySelector('ion-alert')).toBeNull();
+        });
+
         it('leaves the refusal of the token to the sign-in', async () => {
             signInFeature.validateBrowserSSOLogin.mockResolvedValue(answer());
             const refusal = { exception: 'e', errorcode: 'nopermission', message: 'No' };

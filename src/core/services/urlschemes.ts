@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants } from '@core/constants';
 import { CoreLogger } from '@core/singletons/logger';
@@ -255,6 +256,8 @@ export class CoreCustomURLSchemesProvider {
         // The app has asked for those of a sign-in in the browser.
         if (!isSSOToken) {
             await acceptToken(data.siteUrl, token);
+        } else if (CoreSites.isLoggedIn() && !(await CoreNavigator.leaveMainMenu())) {
+            throw new CoreCanceledError();
         }
 
         return CoreSites.newSite(
