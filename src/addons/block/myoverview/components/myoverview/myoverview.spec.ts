@@ -142,6 +142,8 @@ describe('the overview of courses', () => {
         { time: 'opens, and the site has something newer', isOpen: false },
     ])('leaves out a course that is hidden while the list $time', async ({ isOpen }) => {
         await start();
+        // Nothing of the first load is under way any more.
+        await overview.doRefresh();
         if (!isOpen) {
             component.destroy();
             await CoreSites.getRequiredCurrentSite().invalidateWsCache();
