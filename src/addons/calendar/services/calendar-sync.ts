@@ -4,6 +4,7 @@ import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/class
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -31,6 +32,9 @@ export const CALENDAR_SYNC_ID = 'calendar';
 
 /** Its form blocks this id while an event is changed: what waits of others is sent meanwhile. */
 export const getEventBlockId = (eventId: number): string => `event#${eventId}`;
+
+/** Tells the drafts of different events apart. */
+export const getFormName = (eventId?: number): string => `calendar_event_${eventId ?? 'new'}`;
 
 export interface CalendarSyncResult extends SyncResult {
     /** The event that was sent last, as the site has it. */
@@ -152,6 +156,8 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
             ? Translate.instant('core.warningchangedonsite')
             : undefined;
     },
+
+    passDraftOn: ({ id }, siteId, newId) => CoreEditorOffline.renameForm(getFormName(id), getFormName(newId), siteId),
 
     renew: ({ timestart }, { siteId }) => AddonCalendar.renew(timestart, siteId),
 

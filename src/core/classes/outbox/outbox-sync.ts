@@ -363,6 +363,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         }
 
+        if (outcome?.newId) {
+            await ignoreErrors(outbox.passDraftOn?.(row, siteId, outcome.newId));
+        }
+
         const isBackInForm = delivery?.isInForm && delivery.isWaiting;
         if (refusal && !outbox.isTrivial && !outbox.settle && !isBackInForm) {
             return this.keepRefused(waiting, refusal, delivery, siteId);

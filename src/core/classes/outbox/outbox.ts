@@ -126,6 +126,12 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
 
     /**
+     * Has the form that changes the site's record find what was begun in that of the row: `CoreEditorOffline.renameForm`. Comes
+     * before the row goes, because the app can end in between.
+     */
+    passDraftOn?(row: Row, siteId: string, newId: number): Promise<void>;
+
+    /**
      * What follows once the site has a row, also when nobody has heard of it: lists are old now, pages go on with the site's
      * record.
      */

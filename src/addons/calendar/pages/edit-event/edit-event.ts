@@ -14,7 +14,7 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
+import { askSite, confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -49,6 +49,7 @@ import {
     AddonCalendarSync,
     findLanguages,
     getEventBlockId,
+    getFormName,
     hasOthersChanged,
     readTexts,
     readVersions,
@@ -298,6 +299,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             return;
         }
 
+        await this.followEvent();
         await this.confirmReplacing();
         await CoreDomUtils.whileLoading(async () => {
             const { sent, event } = await sendForm(this.form, this.draft, this.siteId, () =>
@@ -356,8 +358,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private async readEvent(): Promise<ShowContent> {
         const { courseId, destroyRef, eventId, siteId } = this;
-        const name = `calendar_event_${eventId ?? 'new'}`;
-        const draftId = await nameDraft(destroyRef, ['course', courseId, name, undefined], siteId);
+        const draftId = await nameDraft(destroyRef, ['course', courseId, getFormName(eventId), undefined], siteId);
         const draft = new TextDraft(['course', courseId, `${draftId}_form`, undefined], siteId);
         const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
         const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
@@ -371,6 +372,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             if (row) {
                 const { id: _, timecreated, userid, ...data } = row;
                 this.loadEventData(data);
+                // What the site gets, should it be sent before the form is.
+                this.known = row.id < 0 ? describe(data) : undefined;
             } else if (event) {
                 this.known = describe(event);
                 this.loadEventData(event);
@@ -394,9 +397,22 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private useDraft(draft: TextDraft): void {
         const { data, ...others } = draft.getValues<FormOnDevice>();
+        const isOfWaiting = !this.draftId.endsWith(getFormName(this.eventId));
+        const onSite = isOfWaiting ? getSiteFields(this.data) : {};
 
         Object.assign(this, others, { draft });
-        Object.assign(this.data, data);
+        Object.assign(this.data, data, onSite);
+    }
+
+    /** The event may have been saved in another tab of the menu: what is saved here changes the one that the site has. */
+    private async followEvent(): Promise<void> {
+        const id = AddonCalendarSync.siteIds.get(this.eventId ?? 0);
+        const event = id && (await askSite(() => this.readOnSite(id)));
+
+        if (event) {
+            Object.assign(this.data, getSiteFields(event));
+            this.eventId = id;
+        }
     }
 
     private getValues(): FormOnDevice {
@@ -496,17 +512,31 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 }
 
+/** What only the site knows of an event, or has settled. */
+function getSiteFields({
+    isfiltered,
+    knowntime,
+    repeat,
+    repeatid,
+    repeats,
+}: CalendarEventFormData): Partial<CalendarEventFormData> {
+    return { isfiltered, knowntime, repeat, repeatid, repeats };
+}
+
 /** What people compare. */
 function describe({
     name,
     timestart,
     duration,
     timedurationuntil,
+    timedurationminutes,
     location,
     description,
 }: CalendarEventFormData): string {
     const format = (seconds: number): string => CoreTimeUtils.userDate(seconds * 1000, 'core.strftimedatetime');
-    const end = duration === CALENDAR_DURATIONS.UNTIL && timedurationuntil ? ` – ${format(timedurationuntil)}` : '';
+    const until =
+        duration === CALENDAR_DURATIONS.MINUTES ? timestart + Number(timedurationminutes) * 60 : timedurationuntil;
+    const end = duration !== CALENDAR_DURATIONS.NONE && until ? ` – ${format(until)}` : '';
 
     return [
         `<h3>${toHtml(name)}</h3>`,

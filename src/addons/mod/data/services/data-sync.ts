@@ -6,6 +6,7 @@ import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, hasSameWords, isSameContent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
@@ -32,6 +33,9 @@ const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
 
 /** Of texts in several languages the site shows one. */
 const LANGUAGES = /\bmultilang\b|\{\s*mlang\b/i;
+
+/** Tells the drafts of different entries apart. */
+export const getFormName = (entryId?: number): string => `data_entry_${entryId ?? 'new'}`;
 
 export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     table: DATA_ENTRY_TABLE,
@@ -157,6 +161,9 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
         return (await isOneOnSite(own, siteId)) ? undefined : Translate.instant('core.newerversioninfo');
     },
+
+    passDraftOn: ({ entryid }, siteId, newId) =>
+        CoreEditorOffline.renameForm(getFormName(entryid), getFormName(newId), siteId),
 
     async whenSent(row, siteId, newId) {
         const { action, dataid, entryid } = row;

@@ -1,4 +1,8 @@
+import { DestroyRef } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { nameDraft } from '@core/features/editor/classes/draft-name';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -15,7 +19,7 @@ import { AddonModForumDiscussionsSource } from '../classes/discussions-source';
 import { type ForumOfflineDiscussionRow, OFFLINE_SITE_SCHEMA } from './database/offline';
 import { AddonModForum, type NewDiscussions } from './forum';
 import { AddonModForumOffline, joinGroups } from './forum-offline';
-import { AddonModForumSync } from './forum-sync';
+import { AddonModForumSync, getFormName } from './forum-sync';
 import type { ForumRecord } from './types';
 
 const FORUM = 12;
@@ -31,7 +35,7 @@ interface SentPost {
 describe('What people write in forums', () => {
     const uploads = new FakeUploads();
     const { app, network, server, signIn } = useAccounts([
-        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA], multi: true },
+        { provide: CORE_SITE_SCHEMAS, useValue: [OFFLINE_SITE_SCHEMA, SITE_SCHEMA], multi: true },
         uploads.provider,
     ]);
 
@@ -216,6 +220,18 @@ describe('What people write in forums', () => {
         const refused = await AddonModForumOffline.getNewDiscussions(FORUM);
         expect(refused).toMatchObject([{ groupid: 13 }, { groupid: 13 }]);
         await Promise.all(refused.map(row => AddonModForumOffline.delete(row)));
+    });
+
+    test('What was typed when the app ended comes back for a new discussion, once the site has the one that waited', async () => {
+        await offline(() => start('Hi', [FORUM_ALL_PARTICIPANTS]));
+        const [{ timecreated }] = await AddonModForumOffline.getNewDiscussions(FORUM);
+        const earlier = getFormName(timecreated);
+        await CoreEditorOffline.saveDraft('module', 90, `id_${earlier}`, undefined, 'app', 'Hi all');
+        const findDraft = () =>
+            nameDraft(app.injector.get(DestroyRef), ['module', 90, getFormName(), undefined], siteId);
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM));
+
+        expect(await findDraft()).toBe(earlier);
     });
 
     test('A discussion keeps its files until all groups have it', async () => {

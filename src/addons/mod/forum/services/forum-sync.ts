@@ -5,6 +5,7 @@ import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
@@ -27,6 +28,9 @@ import type { ForumPostRecord } from './types';
 
 const UPDATE_POST = 'mod_forum_update_discussion_post';
 const DELETE_POST = 'mod_forum_delete_post';
+
+/** Tells the drafts of different discussions apart. @param timecreated Of one that waits. */
+export const getFormName = (timecreated = 0): string => `message_new_${timecreated}`;
 
 export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     table: DISCUSSIONS_TABLE,
@@ -81,6 +85,10 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     },
 
     takeBack: (_row, siteId, id) => takeBack(id, isFirst, siteId),
+
+    /** What was changed since it was sent can be sent as a discussion of its own. */
+    passDraftOn: ({ timecreated }, siteId) =>
+        CoreEditorOffline.renameForm(getFormName(timecreated), getFormName(), siteId),
 
     async renew({ forumid, groupid }, options, newId) {
         const { value: sortOrder } = await AddonModForum.getSelectedSortOrder();

@@ -4,6 +4,7 @@ import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
@@ -26,6 +27,9 @@ export interface GlossarySyncResult extends SyncResult {
 }
 
 export const GLOSSARY_AUTO_SYNCED = 'addon_mod_glossary_auto_synced';
+
+/** Tells the drafts of different entries apart. */
+export const getFormName = (slug: string | number): string => `glossary_definition_${slug || 'new'}`;
 
 export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = {
     table: OFFLINE_ENTRIES_TABLE_NAME,
@@ -101,6 +105,17 @@ export const GLOSSARY_ENTRIES: Outbox<GlossaryOfflineRow, GlossarySyncResult> = 
     },
 
     takeBack: ({ glossaryid }, siteId, id) => AddonModGlossary.deleteEntry(glossaryid, id, siteId),
+
+    /** Where the site lets nobody change entries, it can still be sent as a new one. */
+    async passDraftOn({ timecreated }, siteId, newId) {
+        const slug = (await AddonModGlossary.canUpdateEntries(siteId)) ? newId : '';
+
+        await CoreEditorOffline.renameForm(
+            getFormName(`${OFFLINE_ENTRY_PREFIX}${timecreated}`),
+            getFormName(slug),
+            siteId,
+        );
+    },
 
     /** The lists lack it, and who looks at it goes on with the site's entry. */
     async whenSent({ glossaryid: glossaryId, timecreated }, siteId, entryId) {

@@ -5,6 +5,7 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { SITE_SCHEMA } from '../services/database/editor';
+import { CoreEditorOffline } from '../services/editor-offline';
 import { nameDraft } from './draft-name';
 import { TextDraft } from './text-draft';
 
@@ -61,4 +62,37 @@ it('The second form comes back also with nothing but a file, once that of the fi
     expect(await open()).toBe('2-entry_new');
     await CoreFile.removeFile(files[1]);
     expect(await open()).toBe('entry_new');
+});
+
+it('What was typed before the site had a thing is in the form of the site’s, after what was typed there', async () => {
+    const siteId = (await signIn()).getId();
+    const open = async (name: string) => {
+        const page = createEnvironmentInjector([], app.injector.get(EnvironmentInjector));
+        const draftId = await nameDraft(page.get(DestroyRef), ['module', 7, name, undefined], siteId);
+        const draft = new TextDraft(['module', 7, `${draftId}_form`, undefined], siteId);
+        await draft.load();
+
+        return { draft, close: () => page.destroy() };
+    };
+    const write = async (name: string, text: string) => {
+        const form = await open(name);
+        form.draft.change(text);
+        form.draft.save();
+        await form.draft.end();
+
+        return form;
+    };
+
+    const waiting = await write('entry_-9', 'Heron');
+    await CoreEditorOffline.renameForm('entry_-9', 'entry_50', siteId);
+    // It is still open, and goes on with its own.
+    (await write('entry_50', 'Otter')).close();
+    waiting.draft.change('Grey heron');
+    waiting.draft.save();
+    await waiting.draft.end();
+    waiting.close();
+
+    (await write('entry_50', '')).close();
+    expect((await open('entry_50')).draft.text).toBe('Grey heron');
+    expect((await open('entry_51')).draft.text).toBe('');
 });

@@ -10,7 +10,8 @@ const pages = new Map<string, DestroyRef>();
 
 /**
  * Names the draft of a form. The same form can be open in another tab of the menu, and neither must write over the other: this
- * one gets a draft of its own then. After the app has ended, what was typed in each comes back one after the other.
+ * one gets a draft of its own then. After the app has ended, what was typed in each comes back one after the other, and so does
+ * what was typed before the site had the thing, under the name of that time.
  *
  * @param name Tells the form apart from others of its place. The names of its fields begin with it.
  * @param component Of an activity whose form takes files.
@@ -21,21 +22,24 @@ export async function nameDraft(
     siteId: string,
     component?: string,
 ): Promise<string> {
-    const fields = await Promise.all([
+    const [earlierNames, ...fields] = await Promise.all([
+        ignoreErrors(CoreEditorOffline.getEarlierNames(name, siteId), []),
         ignoreErrors(CoreEditorOffline.getFieldsWithText(contextLevel, contextInstanceId, extraParams, siteId), []),
         component ? getFormsWithFiles(component, contextInstanceId) : [],
     ]);
     const filled = fields.flat();
     const place = sortAndStringify({ siteId, contextLevel, contextInstanceId, extraParams });
-    const names = Array.from({ length: pages.size + filled.length + 1 }, (_, index) =>
-        index ? `${index + 1}-${name}` : name,
-    );
+    const count = (one: string): string[] =>
+        Array.from({ length: pages.size + filled.length + 1 }, (_, index) => (index ? `${index + 1}-${one}` : one));
+    const names = count(name);
     const own = names.find(other => pages.get(place + other) === page);
     if (own) {
         return own;
     }
 
-    const free = names.filter(other => !pages.has(place + other));
+    const free = [...names, ...earlierNames.flatMap(count)].filter(
+        other => (pages.get(place + other) ?? page) === page,
+    );
     const left = free.find(other => filled.some(field => `${field}_`.startsWith(`${other}_`)));
     const chosen = left ?? free[0];
 

@@ -130,15 +130,21 @@ export class EditorDraft implements StoredDraft {
     /** Until something else is typed, a draft that isn't stays and can be chosen the next time. */
     private async isWanted({ drafttext, originalcontent }: EditorDraftRow): Promise<boolean> {
         const { originalContent } = this;
-        if (!drafttext || EMPTY_TEXTS.includes(drafttext) || drafttext === this.getText()) {
+        if (
+            !drafttext ||
+            EMPTY_TEXTS.includes(drafttext) ||
+            [this.getText(), originalcontent?.trim()].includes(drafttext)
+        ) {
             return false;
         }
-        // What was typed is also in a text that the site has refused, with other markup around it.
-        if (!originalContent || originalContent === originalcontent || isSameContent(drafttext, originalContent)) {
-            return true;
-        }
 
-        return drafttext !== originalcontent?.trim() && (await askForDraft());
+        // What was typed is also in a text that the site has refused, with other markup around it. Of one that was sent before
+        // the draft was, the site may have changed the markup as well.
+        return (
+            !originalContent ||
+            [drafttext, originalcontent ?? ''].some(text => isSameContent(text, originalContent)) ||
+            (await askForDraft())
+        );
     }
 
     private start(text: string, originalContent: string): void {

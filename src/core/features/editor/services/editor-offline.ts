@@ -11,6 +11,9 @@ import { DRAFT_TABLE, type EditorDraftKey, type EditorDraftRow } from './databas
 
 type ExtraParams = Record<string, unknown>;
 
+/** In place of a context: here the table tells which name a form has got, and no draft. */
+const RENAMED = 'renamed';
+
 /**
  * Keeps what was typed into a field until its form is sent or left. A field has one draft, which belongs to the editor that
  * opened the field last.
@@ -48,6 +51,24 @@ export class CoreEditorOfflineProvider {
 
         // Editors put something before their names.
         return drafts.filter(({ drafttext }) => drafttext).map(({ elementid }) => elementid.replace(/^id_/, ''));
+    }
+
+    /**
+     * Notes that what a form was for is changed in another one now. The drafts stay where they are, also for the form if it is
+     * open: `nameDraft` finds them from there.
+     */
+    async renameForm(earlier: string, name: string, siteId: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        await db.executeBatch([this.getReplacement([RENAMED, 0, earlier, undefined], name)]);
+    }
+
+    /** The names of the forms in whose place this one has come. */
+    async getEarlierNames(name: string, siteId: string): Promise<string[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const notes = await db.getRecords<EditorDraftRow>(DRAFT_TABLE, { contextlevel: RENAMED, drafttext: name });
+
+        return notes.map(({ elementid }) => elementid);
     }
 
     /** Makes the draft the given editor's own. Resolves with nothing when there was none. */

@@ -130,6 +130,30 @@ describe('The form of an entry', () => {
         page.destroy();
     });
 
+    test('has what was typed when the app ended, though the site got the entry before that was saved', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        const heron = { fieldid: 1, content: 'Heron', files: [] };
+        const row = { dataid: DATABASE.id, courseid: DATABASE.course, entryid: -9, action: 'add' } as const;
+        await AddonModDataOffline.saveEntry({ ...row, fields: [{ fieldid: 1, subfield: '', value: '"Heron"' }] });
+        const waiting = await open(row.entryid);
+        waiting.instance['form'][1].text = 'Grey heron';
+        waiting.instance['keepDraft']();
+        waiting.destroy();
+
+        Object.assign(server.functions, {
+            mod_data_get_entry: ({ entryid }: Record<string, string>) => ({
+                entry: { id: Number(entryid), dataid: DATABASE.id, groupid: 0, timemodified: 300, contents: [heron] },
+            }),
+        });
+        await AddonModDataSync.syncItem(DATABASE.id);
+        const page = await open(sent.length);
+        expect(page.instance['form'][1].text).toBe('Grey heron');
+        await page.instance['save']();
+        expect(ask).not.toHaveBeenCalled();
+        expect(changes.at(-1)).toEqual({ entryid: String(sent.length), name: '"Grey heron"' });
+        page.destroy();
+    });
+
     test('knows its own last save again, also when the app was closed while more was typed without a connection', async () => {
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
         const [id, otter] = [700, { fieldid: 1, content: 'Otter', files: [] }];

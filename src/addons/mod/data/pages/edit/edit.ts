@@ -8,6 +8,7 @@ import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
+import type { DraftField } from '@core/features/editor/classes/draft';
 import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -33,7 +34,7 @@ import { AddonModDataTemplateComponent } from '../../components/template/templat
 import { describeEntry, getContents, getForm, getFormValues } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
 import { AddonModDataOffline, getFilesFolder } from '../../services/data-offline';
-import { AddonModDataSync, findLanguages } from '../../services/data-sync';
+import { AddonModDataSync, findLanguages, getFormName } from '../../services/data-sync';
 import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
 import { DATA_ENTRY_CHANGED, type DatabaseEntryChange } from '../../services/events';
@@ -343,8 +344,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }));
         }
 
-        const name = `data_entry_${entryId ?? 'new'}`;
-        const draftId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId, this.component);
+        const field: DraftField = ['module', cmId, getFormName(entryId), undefined];
+        const draftId = await nameDraft(this.destroyRef, field, siteId, this.component);
         const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
         await draft.load();
         // What waits was written for a group, whatever list the user comes from. They may have left that one since.
@@ -367,7 +368,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             const typed = this.addDraft(draft.text);
             this.groupId = validate(typed.groupId ?? this.groupId);
             const time = typed.time ?? stored?.knowntime ?? entry?.timemodified ?? 0;
-            const isNewest = !!entry && !stored && time === entry.timemodified;
+            // Of an entry that waits it is what the site gets, should it be sent before the form is.
+            const isNewest = !!entry && (entry.id < 0 || (!stored && time === entry.timemodified));
             this.known = {
                 time,
                 entry: isNewest

@@ -36,7 +36,7 @@ import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum } from '../../services/forum';
 import { AddonModForumOffline, getFilesFolder, joinGroups, readOptions } from '../../services/forum-offline';
-import { AddonModForumSync } from '../../services/forum-sync';
+import { AddonModForumSync, getFormName } from '../../services/forum-sync';
 import type { ForumRecord } from '../../services/types';
 
 /** What the list is told of a discussion that was sent or stored. */
@@ -211,7 +211,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             if (this.timeCreated) {
                 await this.loadStored();
             }
-            const name = `message_new_${this.stored?.timecreated ?? 0}`;
+            const name = getFormName(this.stored?.timecreated);
             const { cmid } = this.forum;
             this.editorId = await nameDraft(
                 this.destroyRef,

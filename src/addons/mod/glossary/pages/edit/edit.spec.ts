@@ -1,9 +1,11 @@
 import { Component, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
+import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
@@ -25,6 +27,7 @@ describe('The form of a word', () => {
     const { app, network, server, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
         { provide: LOAD_FEATURES, useValue: async () => [AddonModGlossaryModule] },
+        { provide: CORE_SITE_SCHEMAS, useValue: [SITE_SCHEMA], multi: true },
     ]);
     const onSite = { id: 50, concept: 'Bog', definition: '<p>Wet.</p>', attachments: [], usedynalink: false };
     let sent: string[] = [];
@@ -34,10 +37,10 @@ describe('The form of a word', () => {
             { glossaryid: GLOSSARY, courseid: 7, concept: 'Bog', definition: '<p>Wet.</p>', options: {}, files: [] },
             9,
         );
-    const open = async () => {
-        await Router.navigateByUrl('/edit?courseId=7&cmId=70&entrySlug=new-9');
+    const open = async (slug = 'new-9') => {
+        await Router.navigateByUrl(`/edit?courseId=7&cmId=70&entrySlug=${slug}`);
         const page = app.injector.get(NgZone).run(() => render(app, AddonModGlossaryEditPage));
-        await vi.waitFor(() => expect(page.instance.stored).toBeDefined());
+        await vi.waitFor(() => expect(page.instance.glossary).toBeDefined());
 
         return page;
     };
@@ -135,6 +138,30 @@ describe('The form of a word', () => {
         expect(sent).toEqual(['add Bog', 'update 50 Moor']);
         page.destroy();
     });
+
+    test.each([
+        { place: 'that of the word', slug: '50', canUpdate: true },
+        { place: 'that of a new one, where nobody can change words', slug: '', canUpdate: false },
+    ])(
+        'has what was typed when the app ended, though the site got the word: in $place',
+        async ({ canUpdate, slug }) => {
+            if (!canUpdate) {
+                delete server.functions['mod_glossary_update_entry'];
+            }
+            await signIn('bo');
+            await store();
+            const waiting = await open();
+            Object.assign(waiting.instance.data, { concept: 'Moor', aliases: 'Fen' });
+            waiting.instance['keepDraft']();
+            waiting.destroy();
+
+            await sync();
+            const page = await open(slug);
+            expect(page.instance.data).toMatchObject({ concept: 'Moor', aliases: canUpdate ? '' : 'Fen' });
+            page.instance['draft']!.replace('');
+            page.destroy();
+        },
+    );
 
     test('has its files again after the account was left, as long as nobody gave it up', async () => {
         await signIn();

@@ -10,6 +10,7 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import type { DraftField } from '@core/features/editor/classes/draft';
 import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -35,7 +36,7 @@ import type { GlossaryOfflineRow } from '../../services/database/glossary';
 import { GLOSSARY_ENTRY_ADDED, GLOSSARY_ENTRY_UPDATED, type GlossaryEntryChange } from '../../services/events';
 import { AddonModGlossary, AddonModGlossaryProvider, getConcept } from '../../services/glossary';
 import { AddonModGlossaryOffline, getFilesFolder, type GlossaryEntryOptions } from '../../services/glossary-offline';
-import { AddonModGlossarySync } from '../../services/glossary-sync';
+import { AddonModGlossarySync, getFormName } from '../../services/glossary-sync';
 import type { GlossaryCategory, GlossaryEntry, GlossaryRecord } from '../../services/types';
 
 interface EntryForm {
@@ -399,10 +400,16 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 
-        const name = `glossary_definition_${slug || 'new'}`;
-        const editorId = await nameDraft(this.destroyRef, ['module', cmId, name, undefined], siteId, this.component);
+        const field: DraftField = ['module', cmId, getFormName(slug), undefined];
+        const editorId = await nameDraft(this.destroyRef, field, siteId, this.component);
         const draft = new TextDraft(['module', cmId, `${editorId}_form`, undefined], siteId);
         await draft.load();
+        const typed = CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {});
+        if (entry) {
+            // The form has no place for them any more.
+            delete typed.aliases;
+            delete typed.categories;
+        }
 
         return () => {
             this.editorId = editorId;
@@ -412,7 +419,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             this.stored = stored;
             this.draft = draft;
             this.originalData = { ...data, attachments: [...data.attachments] };
-            this.data = { ...data, ...CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {}) };
+            this.data = { ...data, ...typed };
             this.definitionControl.setValue(data.definition);
         };
     }

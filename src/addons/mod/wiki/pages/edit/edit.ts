@@ -88,6 +88,9 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Of a page that is known by its title only. */
     private givenTitle = '';
+
+    /** Whether something was typed before the site had the page, and never saved. */
+    private isBegunByTitle = false;
     private section?: string;
     private subwiki: SubwikiKey = {};
     private original = { title: '', content: '' };
@@ -113,16 +116,15 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Tells the drafts of different pages and sections apart. */
     protected get editorId(): string {
-        return [this.draftName, this.pageId ?? this.givenTitle, this.section].filter(Boolean).join('_');
+        const { draftName, givenTitle, pageId, section } = this;
+
+        return [draftName, (!this.isBegunByTitle && pageId) || givenTitle, section].filter(Boolean).join('_');
     }
 
     protected get editorExtraParams(): Record<string, unknown> {
-        const { givenTitle, pageId, section, subwiki } = this;
+        const { givenTitle, isBegunByTitle, pageId, section, subwiki } = this;
 
-        // Each part of a wiki can have a page of that title.
-        return pageId
-            ? { pageid: pageId, section }
-            : { pagetitle: givenTitle, userid: subwiki.userId || 0, groupid: subwiki.groupId || 0 };
+        return pageId && !isBegunByTitle ? { pageid: pageId, section } : getTitleParams(givenTitle, subwiki);
     }
 
     ngOnInit(): void {
@@ -341,19 +343,22 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             };
         }
 
-        const [page, files] = await Promise.all([
+        const title = contents?.title ?? '';
+        const [page, files, isBegunByTitle] = await Promise.all([
             AddonModWiki.getPageForEditing(pageId, section, false, siteId),
             ignoreErrors(
                 AddonModWiki.getSubwikiFiles(subwiki.wikiId ?? 0, { ...subwiki, cmId: module.cmId, siteId }),
                 [],
             ),
+            !section && this.hasDraft(module.cmId, title, subwiki),
         ]);
 
         return () => {
-            Object.assign(this, module, { pageId, subwikiFiles: files });
+            Object.assign(this, module, { isBegunByTitle, pageId, subwikiFiles: files });
+            this.givenTitle = title;
             this.block(subwiki);
             this.version = page.version;
-            this.pageTitle = this.original.title = contents?.title ?? '';
+            this.pageTitle = this.original.title = title;
             this.canEditTitle = false;
             this.setContent(CoreTextUtils.replacePluginfileUrls(page.content ?? '', files));
             this.renewLockInterval ??= setInterval(() => this.keepLock(), RENEW_LOCK_TIME);
@@ -362,14 +367,21 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The page was sent a moment ago, or somebody else has written it. What was begun here can still get another title. */
     private async findOnSite(subwiki: SubwikiKey, cmId: number): Promise<WikiSubwikiPage | undefined> {
-        const { editorExtraParams, editorId, givenTitle, siteId } = this;
-        const draft = await ignoreErrors(
-            CoreEditorOffline.getDraft('module', cmId, `id_${editorId}`, editorExtraParams, siteId),
-        );
+        const { givenTitle, siteId } = this;
 
-        return draft?.drafttext
+        return (await this.hasDraft(cmId, givenTitle, subwiki))
             ? undefined
             : AddonModWiki.findPage(subwiki, givenTitle, siteId, ReadingStrategy.PREFER_NETWORK);
+    }
+
+    /** Of a page that the site didn't have. */
+    private async hasDraft(cmId: number, title: string, subwiki: SubwikiKey): Promise<boolean> {
+        const params = getTitleParams(title, subwiki);
+        const draft = await ignoreErrors(
+            CoreEditorOffline.getDraft('module', cmId, `id_wiki_${title}`, params, this.siteId),
+        );
+
+        return !!draft?.drafttext;
     }
 
     /** Links name the wiki only. */
@@ -429,3 +441,10 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         });
     }
 }
+
+/** Each part of a wiki can have a page of that title. */
+const getTitleParams = (title: string, { groupId, userId }: SubwikiKey): Record<string, unknown> => ({
+    pagetitle: title,
+    userid: userId || 0,
+    groupid: groupId || 0,
+});
