@@ -128,6 +128,16 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
     await page.getByRole('button', { name: 'Back' }).click();
     await page.getByRole('button', { name: /Boots/ }).first().click();
     await expect(discussion.last().getByText('Who has mine?')).toBeVisible();
+
+    // Who turns it while writing finds the list afterwards.
+    await page.getByRole('button', { name: 'Back' }).last().click();
+    await page.setViewportSize({ width: 1024, height: 768 });
+    await page.getByRole('button', { name: 'Start a discussion' }).click();
+    await newDiscussion.getByRole('textbox', { name: 'Subject' }).fill('Gloves');
+    await newDiscussion.getByRole('textbox', { name: 'Write something' }).fill('Mine are wet.');
+    await page.setViewportSize({ width: 600, height: 960 });
+    await newDiscussion.getByRole('button', { name: 'Send' }).click();
+    await expect(page.getByRole('button', { name: /Gloves/ }).first()).toBeVisible();
 });
 
 test('A discussion for all groups waits as one, and its correction reaches each of them', async ({ app, site }) => {

@@ -17,6 +17,7 @@ import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreScreen } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -259,12 +260,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
     }
 
-    /** On tablets, the list opens what is new. Until then there is room for the next discussion. */
+    /** Beside the list, it opens what is new. Until then there is room for the next discussion. */
     protected async returnToList(result: NewDiscussionData = {}): Promise<void> {
         const { forum, cmId, splitView } = this;
 
         this.release();
-        if (!splitView?.outletActivated) {
+        if (!splitView?.outletActivated || CoreScreen.isMobile) {
             this.isLeaving = true;
         }
         CoreEvents.trigger('addon_mod_forum_new_discussion', { forumId: forum!.id, cmId, ...result }, this.siteId);
