@@ -179,17 +179,13 @@ export class AddonModAssignIndexComponent
             event.assignmentId === this.assign?.id && event.userId === this.currentUserId;
 
         this.listeners = [
-            CoreEvents.on(
-                SUBMISSION_SAVED_EVENT,
-                event => isOwn(event) && void this.showLoadingAndRefresh(true),
-                this.siteId,
-            ),
+            CoreEvents.on(SUBMISSION_SAVED_EVENT, event => isOwn(event) && void this.showOwnWork(), this.siteId),
             CoreEvents.on(
                 SUBMITTED_FOR_GRADING_EVENT,
                 event => {
                     if (isOwn(event)) {
                         this.checkCompletion();
-                        void this.showLoadingAndRefresh(true);
+                        void this.showOwnWork();
                     }
                 },
                 this.siteId,
@@ -201,6 +197,12 @@ export class AddonModAssignIndexComponent
                 this.siteId,
             ),
         ];
+    }
+
+    /** What somebody has just handed in comes first: on a slow site, the rest of the page takes long. */
+    private async showOwnWork(): Promise<void> {
+        await this.submissionComponent?.showSaved();
+        await this.refreshContent(true);
     }
 
     private async readGroups({ cmid }: AssignRecord): Promise<{ groupInfo: ActivityGroupInfo; groupId: number }> {

@@ -227,6 +227,12 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         await this.loader.refresh(undefined, true);
     }
 
+    /** Shows what the learner has just saved. The assignment itself is still the same. */
+    async showSaved(): Promise<void> {
+        this.loader.isWaiting = true;
+        await this.loader.load();
+    }
+
     // What learners do.
 
     /** Opens the form. @param afterCopyPrevious The attempt has begun with the copy. */
