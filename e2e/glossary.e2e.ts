@@ -43,7 +43,12 @@ test('People look words up on the plane and add one, which reaches the site once
     await expect(entry.getByText('Maya Okafor')).toBeVisible({ timeout: 60_000 });
     await expect(entry.getByText('Not sent yet')).toHaveCount(0);
     expect(getNew()).toMatchObject([{ concept: 'a/../../b & c', definition: '<p>Grey &amp; patient.</p>' }]);
-    await page.getByRole('button', { name: 'Edit the entry' }).click();
+
+    const edit = page.getByRole('button', { name: 'Edit the entry' });
+    await app.setOffline(true);
+    await expect(edit).toBeHidden();
+    await app.setOffline(false);
+    await edit.click();
     await form.getByRole('textbox', { name: 'What it means' }).fill('Grey.');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(entry.getByText('Grey.')).toBeVisible();

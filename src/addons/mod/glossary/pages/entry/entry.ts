@@ -108,6 +108,11 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         return GLOSSARY_FORMATS_WITH_DATE.includes(this.glossary?.displayformat ?? '');
     }
 
+    /** What waits is changed on the device, and the rest on the site. */
+    protected get isWithinReach(): boolean {
+        return !this.onlineEntry || CoreNetwork.isOnline();
+    }
+
     /** Of an entry that waits: when it was written. */
     private get timeCreated(): number {
         return this.slug.startsWith(OFFLINE_ENTRY_PREFIX) ? Number(this.slug.slice(OFFLINE_ENTRY_PREFIX.length)) : 0;
@@ -203,9 +208,10 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
             AddonModGlossary.getEntry(Number(this.slug), { cmId: this.cmId }),
             AddonModGlossary.getGlossary(this.courseId, this.cmId),
         ]);
-        const [canDelete, canEdit] = CoreNetwork.isOnline()
-            ? await Promise.all([AddonModGlossary.canDeleteEntries(), AddonModGlossary.canUpdateEntries()])
-            : [false, false];
+        const [canDelete, canEdit] = await Promise.all([
+            AddonModGlossary.canDeleteEntries(),
+            AddonModGlossary.canUpdateEntries(),
+        ]);
 
         return () => {
             this.glossary = glossary;
