@@ -93,6 +93,10 @@ export class AddonModQuizIndexComponent
         return typeof sumgrades === 'number';
     }
 
+    protected get isDownloading(): boolean {
+        return this.currentStatus === CoreConstants.DOWNLOADING;
+    }
+
     protected async attemptQuiz(): Promise<void> {
         const { quiz } = this.overview ?? {};
         if (!quiz || this.showStatusSpinner) {
