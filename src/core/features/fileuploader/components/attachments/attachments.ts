@@ -240,7 +240,7 @@ async function getTime(file: FileItem): Promise<number> {
 
     const { modificationTime } = await CoreFile.getMetadata(file);
 
-    return CoreTimeUtils.timestamp() - Math.floor((Date.now() - modificationTime.getTime()) / 1000);
+    return Math.floor((modificationTime.getTime() + CoreTimeUtils.now() - Date.now()) / 1000);
 }
 
 function getKey(file: { name: string } | { filename?: string }): string {
