@@ -119,18 +119,8 @@ export class AddonCompetencyCompetencyPage implements OnDestroy, OnInit {
             await this.competencies?.start();
         }
 
-        const competency = await this.readCompetency(this.requireCompetencyId());
-        const { user } = competency;
-        AddonCompetencyHelper.describeEvidence(competency.evidence);
-
-        return () => {
-            this.competency = competency;
-            this.user = user.id === CoreSites.getCurrentSiteUserId() ? undefined : user;
-        };
-    }
-
-    private async readCompetency(competencyId: number): Promise<UserCompetencySummaryRecord> {
         const source = this.competencies!.getSource();
+        const competencyId = this.requireCompetencyId();
 
         if (source instanceof AddonCompetencyPlanCompetenciesSource) {
             const { plan, usercompetencysummary: summary } = await AddonCompetency.getCompetencyInPlan(
@@ -143,12 +133,14 @@ export class AddonCompetencyCompetencyPage implements OnDestroy, OnInit {
                     summary.usercompetency.status,
                 );
             }
-            this.planStatus = plan.status;
-            this.userCompetency = summary.usercompetencyplan ?? summary.usercompetency;
-            this.contextLevel = 'user';
-            this.contextInstanceId = source.user?.id ?? summary.user.id;
 
-            return summary;
+            return () => {
+                this.showSummary(summary);
+                this.planStatus = plan.status;
+                this.userCompetency = summary.usercompetencyplan ?? summary.usercompetency;
+                this.contextLevel = 'user';
+                this.contextInstanceId = source.user?.id ?? summary.user.id;
+            };
         }
 
         const {
@@ -157,13 +149,20 @@ export class AddonCompetencyCompetencyPage implements OnDestroy, OnInit {
             usercompetencysummary: summary,
         } = await AddonCompetency.getCompetencyInCourse(source.COURSE_ID, competencyId, source.USER_ID);
 
-        this.coursemodules = coursemodules;
-        this.plans = plans;
-        this.userCompetency = summary.usercompetencycourse ?? summary.usercompetency;
-        this.contextLevel = 'course';
-        this.contextInstanceId = source.COURSE_ID;
+        return () => {
+            this.showSummary(summary);
+            this.coursemodules = coursemodules;
+            this.plans = plans;
+            this.userCompetency = summary.usercompetencycourse ?? summary.usercompetency;
+            this.contextLevel = 'course';
+            this.contextInstanceId = source.COURSE_ID;
+        };
+    }
 
-        return summary;
+    private showSummary(summary: UserCompetencySummaryRecord): void {
+        AddonCompetencyHelper.describeEvidence(summary.evidence);
+        this.competency = summary;
+        this.user = summary.user.id === CoreSites.getCurrentSiteUserId() ? undefined : summary.user;
     }
 
     private async invalidateCompetency(): Promise<void> {
