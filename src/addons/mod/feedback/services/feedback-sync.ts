@@ -160,7 +160,8 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 
         await ignoreErrors(AddonModFeedback.invalidateAllFeedbackData(feedbackId, siteId));
         await super.afterSync(item, siteId);
-        await ignoreErrors(this.updateDownload(feedbackId, siteId));
+        // Whoever opens the form again doesn't wait for it.
+        void ignoreErrors(this.updateDownload(feedbackId, siteId));
     }
 }
 

@@ -1,4 +1,5 @@
 import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { CoreCourse } from '@core/features/course/services/course';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -149,6 +150,16 @@ describe('The pages of a form', () => {
         expect(await sync()).toMatchObject({ warnings: [] });
         expect(form.finished.map(({ values }) => values)).toEqual([{ [COMING]: '2', [REASON]: 'Ill', [GUESTS]: '' }]);
         expect(await getRefusals()).toEqual([]);
+    });
+
+    test('Whoever opens the form again doesn’t wait until it is downloaded again', async () => {
+        await answerOffline([0, YES], [2, { numeric_5: 1 }]);
+        const download = vi.spyOn(CoreCourse.instance, 'getModuleBasicInfoByInstance');
+        download.mockReturnValue(new Promise(() => undefined));
+        onTestFinished(() => download.mockRestore());
+
+        expect(await sync()).toMatchObject({ updated: true });
+        expect(download).toHaveBeenCalled();
     });
 
     test('None goes before one that the site has refused', async () => {
