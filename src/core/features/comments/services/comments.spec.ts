@@ -208,6 +208,18 @@ describe('Comments', () => {
         page.destroy();
     });
 
+    test('Unsent words are the same in two tabs of the menu', async () => {
+        await Router.navigateByUrl('/?contextLevel=module&instanceId=12&componentName=mod_data&itemId=6&area=entry');
+        const [first, second] = [1, 2].map(() =>
+            app.injector.get(NgZone).run(() => render(app, CoreCommentsViewerPage)),
+        );
+
+        first.instance['draft'].change('First');
+        expect(second.instance['draft'].text).toBe('First');
+        first.destroy();
+        second.destroy();
+    });
+
     test('Deleting what somebody else has deleted already is no failure', async () => {
         expect(await remove(77)).toBe(true);
         expect(await CoreCommentsOffline.getDeletedComments(ENTRY)).toEqual([]);

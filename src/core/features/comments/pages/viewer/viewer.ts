@@ -30,6 +30,9 @@ import { CoreCommentsSync } from '../../services/comments-sync';
 import type { OfflineCommentRow } from '../../services/database/comments';
 import type { CommentEntry, CommentItem } from '../../services/types';
 
+/** In two tabs of the menu, the same comments may be open twice. */
+const openPages = new Set<CoreCommentsViewerPage>();
+
 /** The comments on something, the newest at the end, and the line in which the next one is written. */
 @Component({
     selector: 'page-core-comments-viewer',
@@ -95,6 +98,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             return;
         }
 
+        openPages.add(this);
         this.listeners = [
             CoreEvents.on(
                 'core_comments_autom_synced',
@@ -108,6 +112,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     ngOnDestroy(): void {
+        openPages.delete(this);
         this.listeners.forEach(listener => listener.off());
         this.draft?.save();
     }
@@ -219,12 +224,22 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             area: CoreNavigator.getRouteParam('area') ?? '',
         };
         this.list = new CommentList(this.item, this.siteId);
-        const { contextlevel, instanceid, component, itemid, area } = this.item;
-        this.draft = new TextDraft([contextlevel, instanceid, 'comment', { component, itemid, area }], this.siteId);
+        this.draft = this.findDraft();
         this.contextLevel = this.item.contextlevel;
         this.instanceId = this.item.instanceid;
         this.title = CoreNavigator.getRouteParam('title') || Translate.instant('core.comments.comments');
         this.courseId = CoreNavigator.getRouteNumberParam('courseId');
+    }
+
+    /** Both share it, or one would replace what was written on the other. */
+    private findDraft(): TextDraft {
+        const { contextlevel, instanceid, component, itemid, area } = this.item;
+        const page = [...openPages].find(({ siteId, syncId }) => siteId === this.siteId && syncId === this.syncId);
+
+        return (
+            page?.draft ??
+            new TextDraft([contextlevel, instanceid, 'comment', { component, itemid, area }], this.siteId)
+        );
     }
 
     protected get syncId(): string {
