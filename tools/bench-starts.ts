@@ -178,19 +178,24 @@ async function countScripts(context: BrowserContext): Promise<number> {
 
 /** Compressed bytes of all scripts that a first visit loads up to its first page. */
 async function measureScripts(context: BrowserContext): Promise<number> {
-    const scripts: Promise<Buffer>[] = [];
+    const scripts: Response[] = [];
     const note = (response: Response): void => {
         if (response.request().resourceType() === 'script') {
-            scripts.push(response.body());
+            scripts.push(response);
         }
     };
     const page = await context.newPage();
 
     context.on('response', note);
     await page.goto('/');
-    await page.waitForFunction(() => 'firstPageTime' in window);
+    const time = await getTime(page, 'firstPageTime');
     context.off('response', note);
-    const sizes = (await Promise.all(scripts)).map(script => brotliCompressSync(script).length);
+    const end = time + (await page.evaluate(() => performance.timeOrigin));
+    // The test driver hears of the first page late, and the app goes on meanwhile.
+    const before = scripts.filter(script => script.request().timing().startTime < end);
+    const sizes = (await Promise.all(before.map(script => script.body()))).map(
+        script => brotliCompressSync(script).length,
+    );
     await page.close();
 
     return sizes.reduce((sum, size) => sum + size, 0);

@@ -4,9 +4,9 @@ import {
     APP_INITIALIZER,
     type ApplicationConfig,
     ApplicationInitStatus,
+    type EnvironmentProviders,
     ErrorHandler,
     type Provider,
-    provideAppInitializer,
     provideZoneChangeDetection,
 } from '@angular/core';
 import { provideRouter, RouteReuseStrategy, ROUTES } from '@angular/router';
@@ -39,6 +39,16 @@ function createRequest(): XMLHttpRequest {
     return Object.defineProperty(new XMLHttpRequest(), 'upload', { value: null });
 }
 
+/** Newcomers have no stored files, so their first page comes before the worker that serves them. */
+async function loadFeatures(): Promise<EnvironmentProviders[]> {
+    const [{ features }] = await Promise.all([
+        import('../../generated/features'),
+        CoreEmulatorHelper.startFilesWorker(),
+    ]);
+
+    return features;
+}
+
 export const appConfig: ApplicationConfig = {
     providers: [
         provideZoneChangeDetection({ eventCoalescing: true }),
@@ -54,11 +64,10 @@ export const appConfig: ApplicationConfig = {
         { provide: ErrorHandler, useClass: CoreErrorHandler },
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
         getInitializerProviders(),
-        provideAppInitializer(() => CoreEmulatorHelper.startFilesWorker()),
         getDatabaseProviders(),
         { provide: SITES_CONTRACT, useExisting: CoreSitesProvider },
         features,
-        { provide: LOAD_FEATURES, useValue: async () => (await import('../../generated/features')).features },
+        { provide: LOAD_FEATURES, useValue: loadFeatures },
         // Behind the routes of these features.
         { provide: ROUTES, multi: true, useValue: lastRoutes },
     ],

@@ -13,6 +13,8 @@ describe('CoreEmulatorHelper', () => {
             await vi.advanceTimersByTimeAsync(3000);
 
             expect(await Promise.race([start, Promise.resolve('waiting')])).toBe('started');
+            // Nobody waits for it again.
+            await CoreEmulatorHelper.startFilesWorker();
         } finally {
             vi.useRealTimers();
             vi.restoreAllMocks();

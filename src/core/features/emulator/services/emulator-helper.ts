@@ -22,6 +22,7 @@ export class CoreEmulatorHelperProvider {
     private readonly frames = inject(FolderFramesMock);
     private readonly logger = CoreLogger.getInstance('CoreEmulatorHelperProvider');
     private registration?: Promise<ServiceWorkerRegistration>;
+    private start?: Promise<unknown>;
 
     /** Files of the app can be used afterwards. */
     async load(rootFolder?: string): Promise<void> {
@@ -32,7 +33,7 @@ export class CoreEmulatorHelperProvider {
     async startFilesWorker(): Promise<void> {
         if (!navigator.serviceWorker?.controller) {
             // A server that doesn't answer would hold up the start for minutes.
-            await Promise.race([this.tryWithWorker(takePage), wait(MAX_WAIT)]);
+            await (this.start ??= Promise.race([this.tryWithWorker(takePage), wait(MAX_WAIT)]));
         }
     }
 
