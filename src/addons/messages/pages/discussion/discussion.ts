@@ -75,9 +75,6 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     @ViewChild(IonContent) protected content!: IonContent;
     @ViewChild('rows') protected rows!: ElementRef<HTMLElement>;
 
-    /** Stands for messages between old and new ones. */
-    @ViewChild('gap') protected gap?: ElementRef<HTMLElement>;
-
     protected readonly discussion = new AddonMessagesDiscussion(
         CoreNavigator.getRouteNumberParam('conversationId'),
         CoreNavigator.getRouteNumberParam('userId'),
@@ -188,7 +185,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         }
 
         this.isLoadingMore = true;
-        this.hasGapFailed = !(await promiseWorks(discussion.loadMissing(keeper.isPast(gap.nativeElement))));
+        this.hasGapFailed = !(await promiseWorks(discussion.loadMissing(keeper.isPast(gap))));
         this.isLoadingMore = false;
     }
 
@@ -494,9 +491,15 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         ) {
             NgZone.run(() => void this.loadPrevious());
         }
-        if (this.gap && !this.hasGapFailed && isNear(this.gap.nativeElement, view)) {
+        const { gap } = this;
+        if (gap && !this.hasGapFailed && isNear(gap, view)) {
             NgZone.run(() => void this.loadMissing());
         }
+    }
+
+    /** Stands for messages between old and new ones. A query of the view would go through all rows whenever some come. */
+    private get gap(): Element | null {
+        return this.discussion.list.gap ? this.rows.nativeElement.querySelector(':scope > .addon-messages-gap') : null;
     }
 
     private getNewRows(): Element[] {
@@ -506,7 +509,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 }
 
-function isNear(row: HTMLElement, view: HTMLElement): boolean {
+function isNear(row: Element, view: HTMLElement): boolean {
     const distance = row.getBoundingClientRect().top - view.getBoundingClientRect().top;
 
     return distance > -view.clientHeight * SCREENS_AHEAD && distance < view.clientHeight * (SCREENS_AHEAD + 1);
