@@ -172,6 +172,9 @@ declare module '@core/singletons/events' {
 
             /** Missing for new discussions. */
             discussionId?: number;
+
+            /** Of what was sent last. */
+            newId?: number;
             warnings: string[];
         };
         addon_mod_forum_mark_read: { courseId: number; moduleId: number; discussionId: number };

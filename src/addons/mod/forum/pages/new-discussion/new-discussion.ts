@@ -13,6 +13,7 @@ import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreSwipeNavigationDirective } from '@core/directives/swipe-navigation';
 import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreGroups } from '@core/services/groups';
@@ -157,7 +158,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
         this.listener = CoreEvents.on(
             'addon_mod_forum_autom_synced',
-            ({ forumId, discussionId }) => forumId === this.forum?.id && !discussionId && void this.leaveIfSent(),
+            ({ forumId, discussionId, newId }) =>
+                forumId === this.forum?.id && !discussionId && void this.leaveIfSent(newId),
             this.siteId,
         );
 
@@ -255,8 +257,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected async hold(): Promise<void> {
         if (this.stored && !this.letGo) {
             this.letGo = CoreSync.hold(FORUM_COMPONENT, getFilesFolder(this.stored), this.siteId);
-            await AddonModForumSync.waitForSync(this.syncId, this.siteId);
-            await this.leaveIfSent();
+            const result = await AddonModForumSync.waitForSync(this.syncId, this.siteId);
+            await this.leaveIfSent(result?.newId);
         }
     }
 
@@ -405,13 +407,16 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     /** What has been changed since stays in the form, to be sent as a discussion of its own. */
-    private async leaveIfSent(): Promise<void> {
+    private async leaveIfSent(newId?: number): Promise<void> {
         const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
         if (isOver() || (await this.findStored()).length || isOver()) {
             return;
         }
 
         const isChanged = hasChanged(this.draft, this.original);
+        if (isChanged && newId) {
+            void ignoreErrors(this.followSentFiles(this.draft, getFilesFolder(this.stored!), newId));
+        }
         this.stored = undefined;
         this.release();
         if (isChanged || !this.splitView?.outletActivated) {
@@ -423,6 +428,14 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         if (!isChanged) {
             await this.returnToList();
         }
+    }
+
+    /** They have left the device with the discussion. */
+    private async followSentFiles(draft: PostDraft, folder: string, discussionId: number): Promise<void> {
+        const { posts } = await AddonModForum.getDiscussionPosts(discussionId, { siteId: this.siteId });
+        const sent = posts.find(({ parentid }) => !parentid);
+
+        draft.files = followFiles(draft.files, folder, sent?.attachments ?? []);
     }
 
     private release(): void {
