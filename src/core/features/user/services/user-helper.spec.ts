@@ -35,6 +35,8 @@ it.each([
     vi.spyOn(CoreSites.instance, 'isCurrentSite').mockReturnValue(isCurrent);
     vi.spyOn(CoreNavigator.instance, 'isCurrent').mockReturnValue(isOpen);
     const navigate = vi.spyOn(CoreNavigator.instance, 'navigate').mockClear().mockResolvedValue(true);
+    // Many calls are refused together.
+    CoreUserHelper.openCompleteProfile('site');
     CoreUserHelper.openCompleteProfile('site');
 
     expect(navigate).toHaveBeenCalledTimes(times);

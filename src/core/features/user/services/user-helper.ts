@@ -1,16 +1,14 @@
 import { Injectable } from '@angular/core';
-import { getCurrentPage } from '@core/features/login/services/login-helper/redirect';
-import { CoreNavigator } from '@core/services/navigator';
-import { CoreSites } from '@core/services/sites';
+import { RequiredPages } from '@core/features/login/services/login-helper/required-pages';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { UserRole } from './types';
 
-const COMPLETE_PROFILE_PATH = '/user/completeprofile';
-
 /** Small things that the screens with people share. */
 @Injectable({ providedIn: 'root' })
 export class CoreUserHelperProvider {
+    private readonly requiredPages = new RequiredPages();
+
     formatAddress(address?: string, city?: string, country?: string): string {
         const separator = Translate.instant('core.listsep');
 
@@ -40,11 +38,7 @@ export class CoreUserHelperProvider {
 
     /** Asks for what the site needs to know of the user first. Only the account in use can ask. */
     openCompleteProfile(siteId: string): void {
-        if (CoreSites.isCurrentSite(siteId) && !CoreNavigator.isCurrent(COMPLETE_PROFILE_PATH)) {
-            const params = { siteId, ...getCurrentPage() };
-
-            void CoreNavigator.navigate(COMPLETE_PROFILE_PATH, { params, reset: true });
-        }
+        void this.requiredPages.open('/user/completeprofile', siteId);
     }
 }
 
