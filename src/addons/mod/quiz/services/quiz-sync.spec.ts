@@ -12,6 +12,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
@@ -269,6 +270,25 @@ describe('Answers that wait for the site', () => {
         connect();
         expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
         expect(exam).toMatchObject({ answers: ['stratus', '', ''], state: QUIZ_ATTEMPT_STATES.FINISHED });
+    });
+
+    test('What waits of an attempt that was left is tried every few seconds when its own time is nearly up', async () => {
+        const readTimes = vi.spyOn(server.functions, 'mod_quiz_get_attempt_access_information');
+        readTimes.mockReturnValue({
+            endtime: Date.now() / 1000 + 300,
+            isfinished: false,
+            preventnewattemptreasons: [],
+        });
+        await AddonModQuiz.getAttemptAccessInformation(quiz.id, ATTEMPT);
+        const hurry = vi.spyOn(CoreOutboxJob.instance, 'sendAtOnce').mockReturnValue();
+        cut();
+        const answers = write({ 1: 'cirrus' });
+        await expect(AddonModQuiz.processAttempt(quiz, exam.attempt, answers, {}, false, false)).rejects.toThrow();
+        expect(await isWaiting()).toBe(true);
+
+        network.answer = () => ({ status: 503 });
+        await expect(sync()).rejects.toThrow();
+        await vi.waitFor(() => expect(hurry).toHaveBeenCalled());
     });
 
     test('A quiz that was downloaded opens only for who has waited for it', async () => {

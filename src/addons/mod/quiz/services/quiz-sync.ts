@@ -108,6 +108,19 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         return outcome;
     }
 
+    /** Where the time is limited, each attempt has an end of its own. */
+    protected override async getEnds(item: OutboxItem, siteId: string): Promise<number[]> {
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const [dates, access] = await Promise.all([
+            ignoreErrors(super.getEnds(item, siteId), []),
+            ignoreErrors(
+                AddonModQuiz.getAttemptAccessInformation(Number(item.syncId), Number(item.whole ?? 0), options),
+            ),
+        ]);
+
+        return [...dates, access?.endtime ?? 0];
+    }
+
     protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
         // Whoever goes on with the attempt doesn't wait for it: its pages have just been read.
         void ignoreErrors(this.updateDownload(Number(item.syncId), siteId));
