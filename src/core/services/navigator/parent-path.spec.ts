@@ -32,8 +32,10 @@ const inTabs: Routes = [
     { path: 'course/:courseId', loadChildren: () => course },
     { path: 'quiz/:courseId/:cmId', loadComponent },
     { path: 'quiz/:courseId/:cmId/attempts/:attempt', loadComponent },
-    { path: 'quiz/:courseId/:cmId/edit', loadComponent, data: { isForm: true } },
-    { path: 'quiz/:courseId/:cmId/edit/:question', loadComponent },
+    { path: 'data/:courseId/:cmId', loadComponent },
+    { path: 'data/:courseId/:cmId/edit', loadComponent, data: { isForm: true } },
+    { path: 'data/:courseId/:cmId/edit/:entry', loadComponent },
+    { path: 'data/:courseId/:cmId/:entry', loadComponent },
     {
         path: 'user',
         loadChildren: () => [
@@ -90,8 +92,8 @@ describe('The way up from a page', () => {
     it.each([
         // Activities and people lead to their course, though its address isn't part of theirs.
         ['/main/home/quiz/5/12/attempts/2', '/main/home/quiz/5/12'],
-        ['/main/home/quiz/5/12/edit/2', '/main/home/quiz/5/12'],
-        ['/main/home/quiz/5/12/edit', '/main/home/quiz/5/12'],
+        ['/main/home/data/5/12/edit/2', '/main/home/data/5/12'],
+        ['/main/home/data/5/12/edit', '/main/home/data/5/12'],
         ['/main/home/quiz/5/12', '/main/home/course/5'],
         ['/main/home/quiz/1/12', '/main/home'],
         ['/main/home/course/5', '/main/home'],

@@ -86,12 +86,11 @@ function findPage(routes: Routes, path: UrlSegment[]): string | undefined {
         if (!rest.length && typeof route.redirectTo === 'string' && !route.redirectTo.startsWith('/')) {
             return route.redirectTo;
         }
-        // The form for something new is above no other, though its address is.
-        if (
-            !rest.length &&
-            !route.data?.['isForm'] &&
-            (isPage(route) || typeof route.redirectTo === 'function' || isUnloaded(route))
-        ) {
+        // The form for something new is above no other, though its address is. The next route may take its name for an id.
+        if (!rest.length && route.data?.['isForm']) {
+            return undefined;
+        }
+        if (!rest.length && (isPage(route) || typeof route.redirectTo === 'function' || isUnloaded(route))) {
             return '';
         }
     }
