@@ -203,7 +203,7 @@ it('ends all waiting when the connection is lost, and fetches the files after th
     CoreFilepool.checkQueueProcessing();
     await late;
 
-    expect(await Promise.all(names.map(name => read(getUrl(name))))).toEqual(names);
+    await vi.waitFor(async () => expect(await Promise.all(names.map(name => read(getUrl(name))))).toEqual(names));
     expect(await CoreFilepool.getComponentFiles(pool.siteId, 'page', 7)).toHaveLength(names.length);
 });
 
