@@ -65,8 +65,12 @@ describe('The form of a wiki page', () => {
         await AddonModWikiSync.syncSite(siteId, true);
         expect(content).toBe('<p>Bring a torch.</p>');
 
-        const page = await open({ pageId: 70, pageTitle: title });
-        await vi.waitFor(() => expect(page.instance.content).toContain('Two!'));
-        page.destroy();
+        // It can still have waited when its form was opened, which then knows the title only.
+        for (const pageId of [70, '']) {
+            const page = await open({ pageId, pageTitle: title });
+            await vi.waitFor(() => expect(page.instance.content).toContain('Two!'));
+            expect(page.instance['pageId']).toBe(70);
+            page.destroy();
+        }
     });
 });

@@ -16,6 +16,7 @@ import { nameDraft } from '@core/features/editor/classes/draft-name';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
+import type { EditorDraftRow } from '@core/features/editor/services/database/editor';
 import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
@@ -344,17 +345,17 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const title = contents?.title ?? '';
-        const [page, files, isBegunByTitle] = await Promise.all([
+        const [page, files, begunByTitle] = await Promise.all([
             AddonModWiki.getPageForEditing(pageId, section, false, siteId),
             ignoreErrors(
                 AddonModWiki.getSubwikiFiles(subwiki.wikiId ?? 0, { ...subwiki, cmId: module.cmId, siteId }),
                 [],
             ),
-            !section && this.hasDraft(module.cmId, title, subwiki),
+            section ? undefined : this.findDraft(module.cmId, title, subwiki),
         ]);
 
         return () => {
-            Object.assign(this, module, { isBegunByTitle, pageId, subwikiFiles: files });
+            Object.assign(this, module, { isBegunByTitle: !!begunByTitle, pageId, subwikiFiles: files });
             this.givenTitle = title;
             this.block(subwiki);
             this.version = page.version;
@@ -365,23 +366,27 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
-    /** The page was sent a moment ago, or somebody else has written it. What was begun here can still get another title. */
+    /**
+     * The page was sent a moment ago, or somebody else has written it. What was begun here and never saved can still get another
+     * title.
+     */
     private async findOnSite(subwiki: SubwikiKey, cmId: number): Promise<WikiSubwikiPage | undefined> {
         const { givenTitle, siteId } = this;
+        const draft = await this.findDraft(cmId, givenTitle, subwiki);
 
-        return (await this.hasDraft(cmId, givenTitle, subwiki))
+        return draft && !draft.originalcontent
             ? undefined
             : AddonModWiki.findPage(subwiki, givenTitle, siteId, ReadingStrategy.PREFER_NETWORK);
     }
 
     /** Of a page that the site didn't have. */
-    private async hasDraft(cmId: number, title: string, subwiki: SubwikiKey): Promise<boolean> {
+    private async findDraft(cmId: number, title: string, subwiki: SubwikiKey): Promise<EditorDraftRow | undefined> {
         const params = getTitleParams(title, subwiki);
         const draft = await ignoreErrors(
             CoreEditorOffline.getDraft('module', cmId, `id_wiki_${title}`, params, this.siteId),
         );
 
-        return !!draft?.drafttext;
+        return draft?.drafttext ? draft : undefined;
     }
 
     /** Links name the wiki only. */
