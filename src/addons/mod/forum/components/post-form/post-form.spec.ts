@@ -39,6 +39,28 @@ it.each([
     page.destroy();
 });
 
+it('A text is kept with its subject and choices, also when nobody has changed these', async () => {
+    const siteId = (await signIn()).getId();
+    const page = render(app, AddonModForumPostFormComponent, {
+        draft: { subject: 'Boots', message: '<p>Who has mine?</p>', files: [] },
+        forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
+        editorId: 'waiting',
+        choices: { groupId: 11 },
+        send: async () => true,
+    });
+    const text: HTMLElement = page.location.nativeElement.querySelector('[role="textbox"]');
+    await vi.waitFor(() => expect(text.isContentEditable).toBe(true));
+    text.focus();
+    document.execCommand('insertText', false, 'Hi! ');
+
+    await vi.waitFor(async () => {
+        const again = new TextDraft(['module', 5, 'waiting_subject', undefined], siteId);
+        await again.load();
+        expect(again.getValues()).toEqual({ subject: 'Boots', choices: { groupId: 11 } });
+    });
+    page.destroy();
+});
+
 it('Nothing is sent when the form is closed while the site is asked for a newer version', async () => {
     await signIn();
     let answer = (): void => undefined;

@@ -138,6 +138,12 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
         this.keep();
     }
 
+    /** Its text alone could come back with another subject, and for all instead of a group. */
+    protected changeMessage(message: string | null): void {
+        this.draft.message = message;
+        this.keep();
+    }
+
     protected readonly cancel = async (): Promise<void> => this.cancelled.emit();
 
     protected async submit(): Promise<void> {
