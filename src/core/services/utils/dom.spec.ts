@@ -59,6 +59,18 @@ describe('dialogs', () => {
         field.remove();
     });
 
+    it('closes with the key that has sent a field of one line', async () => {
+        const field = document.body.appendChild(document.createElement('input'));
+        field.focus();
+
+        await CoreDomUtils.showErrorModal('Wrong password');
+        await vi.waitFor(() => expect(document.activeElement?.textContent?.trim()).toBe('OK'));
+        await nextTicks(5);
+        await userEvent.keyboard('{Enter}');
+        await vi.waitFor(() => expect(document.activeElement).toBe(field));
+        field.remove();
+    });
+
     it('tells whether the user agreed', async () => {
         const answers = [CoreDomUtils.showConfirm('Go on?'), CoreDomUtils.showDeleteConfirm()].map(answer =>
             answer.then(

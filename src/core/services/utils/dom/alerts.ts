@@ -9,7 +9,6 @@ import { cleanHtml } from '@core/utils/clean-html';
 import { CoreTextUtils } from '../text';
 import { CoreUtils } from '../utils';
 import type { LoadingModals } from './loading';
-import { supportsInputKeyboard } from './waiting';
 
 export type { AlertButton, AlertOptions };
 
@@ -44,8 +43,8 @@ export class Alerts {
             throw error;
         });
 
-        const focused = document.activeElement;
-        const isWriting = focused instanceof HTMLElement && supportsInputKeyboard(focused);
+        // A field of one line is sent with the Enter key: the error answers that, and the same key closes it.
+        const isWriting = !!document.activeElement?.matches('textarea, [contenteditable]');
         await this.loadingModals.pause();
 
         let timer: ReturnType<typeof setTimeout> | undefined;
