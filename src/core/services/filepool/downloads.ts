@@ -34,6 +34,8 @@ export interface DownloadSteps {
     onArrived?(): void;
     /** Called when the file is in its place, before it is recorded. */
     onStored?(): void;
+    /** Finds out who needs the file by the time that it has come, in place of `links`. Rejects when nobody does. */
+    findLinks?(): Promise<FileComponentLink[]>;
 }
 
 interface DownloadRequest extends DownloadSteps {
@@ -146,6 +148,7 @@ export class FilepoolDownloads {
             return await this.tables.changeFile(siteId, fileId, async () => {
                 // Fails if the account has been removed meanwhile, with its folder.
                 await CoreSites.getSite(siteId);
+                const links = (await request.findLinks?.()) ?? request.links;
                 const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath, contentType);
                 // The folder is missing only the first time.
                 const entry = (await CoreFile.moveFile(temporaryPath, path, true).catch(() =>
@@ -166,7 +169,7 @@ export class FilepoolDownloads {
                         path,
                         extension: CoreMimetypeUtils.getFileExtension(path) ?? '',
                     }),
-                    this.links.addFileLinks(siteId, fileId, request.links),
+                    this.links.addFileLinks(siteId, fileId, links),
                 ]);
 
                 return entry.toURL();

@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { FileTransferError } from '@core/native/file-transfer';
 import type { FileComponentLink, FilepoolQueueEntry, FilepoolQueueRow } from '@core/services/database/filepool';
@@ -208,6 +209,13 @@ export class FilepoolQueue {
                 filePath: item.path,
                 isExternalFile: !!item.isexternalfile,
                 links: item.linksUnserialized,
+                findLinks: async () => {
+                    const current = await this.hasFileInQueue(siteId, fileId).catch(() => {
+                        throw new CoreCanceledError();
+                    });
+
+                    return current.linksUnserialized;
+                },
                 onProgress: event => {
                     const onProgress = this.getQueueDeferred(siteId, fileId, false)?.onProgress;
                     if (onProgress) {
@@ -217,6 +225,11 @@ export class FilepoolQueue {
                 ...steps,
             });
         } catch (error) {
+            if (error instanceof CoreCanceledError) {
+                // It was taken back on its way, and everybody knows.
+                return;
+            }
+
             const isUnanswered = error instanceof FileTransferError && error.http_status < 400;
             // Others may well refuse to give their pictures to the app, and a text can have dozens.
             if (isUnanswered && isOfSite && !wasOffline && this.canDownload()) {

@@ -106,6 +106,26 @@ it('fetches nothing more for an account whose files are deleted', async () => {
     expect(await CoreFilepool.getPackageStatus(siteId, 'page', 9)).toBe(CoreConstants.NOT_DOWNLOADED);
 });
 
+it.each([
+    { what: 'its component', remove: () => CoreFilepool.removeFilesByComponent(pool.siteId, 'page', 5) },
+    { what: 'all files', remove: () => CoreFilepool.clearFilepool(pool.siteId) },
+])('keeps no file that comes after $what was removed', async ({ remove }) => {
+    const { siteId, downloads } = pool;
+    const answer = new CorePromisedValue<string>();
+    const late = getUrl('late.txt');
+    downloads.answer = url => (url.includes('late') ? answer : 'Next');
+    const download = CoreFilepool.addToQueueByUrl(siteId, late, 'page', 5);
+    download.catch(() => undefined);
+    await vi.waitFor(() => expect(downloads.requests).toHaveLength(1));
+
+    await remove();
+    await expect(download).rejects.toThrow('The file could not be downloaded.');
+    answer.resolve('Late');
+    await CoreFilepool.addToQueueByUrl(siteId, getUrl('next.txt'));
+
+    expect(await CoreFilepool.getFileStateByUrl(siteId, late)).toBe(CoreConstants.NOT_DOWNLOADED);
+});
+
 describe('files are to be downloaded again', () => {
     const folder = `${pool.server.url}/webservice/pluginfile.php/5/mod_page/intro`;
     const files = [
