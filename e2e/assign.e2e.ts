@@ -236,6 +236,10 @@ test('A teacher grades on the way home without a connection, and the site has ev
     // What he has changed since is worth the same grade.
     await list.getByText('Jonas Weber').click();
     await review.getByRole('tab', { name: 'Grade' }).click();
+    site.faults.set('mod_assign_submit_grading_form', { errorcode: 'locked', times: 1 });
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    // What was refused is still in sight.
     await review.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(list.getByText('Jonas Weber')).toHaveCount(0);
 

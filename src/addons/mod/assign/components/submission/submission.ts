@@ -352,6 +352,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             await gradeEditor.discardDrafts();
             // What was refused stays in its form as it is: a new one would not come back when the app closes.
             void this.invalidateAndRefresh();
+            void this.tabs?.selectTab(this.getTabId('submission'));
 
             return { ...grading, isOnSite };
         } finally {
@@ -360,7 +361,6 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
                 { assignmentId: assign.id, submissionId: submitId, userId: this.currentUserId },
                 siteId,
             );
-            void this.tabs?.selectTab(this.getTabId('submission'));
             await modal.dismiss();
         }
     }
