@@ -21,6 +21,7 @@ import {
     TYPE_QUESTION,
 } from '@core/site-protocol/lesson';
 import { Router } from '@core/singletons/angular';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { render } from '../../../../testing/unit/render';
@@ -267,6 +268,29 @@ describe('Somebody who plays a lesson', () => {
         connect();
         await AddonModLessonSync.syncLesson(LESSON, false, siteId);
         expect(river.log).toEqual([CHOICE, CHOICE]);
+    });
+
+    test('has a try counted once when an answer from before comes late and tells of it already', async () => {
+        const played = await begin();
+        const late = new CorePromisedValue<FakeAnswer>();
+        let isCut = false;
+        network.answer = request => {
+            if (request.body['wsfunction'] === 'mod_lesson_get_questions_attempts' && !isCut) {
+                return late;
+            }
+
+            const response = isCut ? undefined : server.answer(request);
+            isCut ||= request.body['wsfunction'] === 'mod_lesson_process_page';
+
+            return response;
+        };
+        const options = { siteId, readingStrategy: ReadingStrategy.ONLY_NETWORK };
+        const read = AddonModLesson.getQuestionsAttemptsOnline(LESSON, 0, options);
+        await answer(played, CHOICE, WRONG);
+        late.resolve({ body: { attempts: river.attempts } });
+        await read;
+
+        expect(await AddonModLesson.getQuestionsAttemptsOnline(LESSON, 0, { siteId })).toHaveLength(1);
     });
 
     test('keeps an answer to which the site has said nothing that means anything', async () => {

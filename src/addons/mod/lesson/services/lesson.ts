@@ -347,7 +347,7 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
 
     /** Counts an answer that the site has just taken: the connection may end before it is read again. */
     async keepAnswer(
-        { lessonid, retake, pageid, answerid, useranswer }: LessonStepRow,
+        { lessonid, retake, pageid, answerid, useranswer, tries }: LessonStepRow,
         { correctanswer }: LessonProcessResult,
         siteId: string,
     ): Promise<void> {
@@ -356,7 +356,7 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         const timeseen = site.clock.now() / 1000;
 
         await site.editWsCacheForKey<{ attempts: LessonQuestionAttempt[] }>(key, ({ attempts }) => {
-            if (!attempts.some(known => known.timeseen === timeseen)) {
+            if (attempts.filter(known => known.pageid === pageid).length <= tries) {
                 attempts.push({ pageid, answerid, useranswer, timeseen, correct: Number(correctanswer) });
             }
         });
