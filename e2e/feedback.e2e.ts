@@ -60,8 +60,16 @@ test.describe('On a tablet', () => {
     test('A teacher sees what came out, each response, and who has not answered', async ({ app, site }) => {
         const { page } = app;
 
+        // What can't be counted can be read all the same.
+        site.faults.set('mod_feedback_get_analysis', { status: 500 });
         await app.openAs('teacher', '/main/home/mod_feedback/2/7001');
-        await expect(page.getByText('Submitted responses')).toBeVisible();
+        await expect(page.getByText('Preview of the questions')).toBeVisible();
+        await page.getByText('Submitted responses').click();
+        await expect(page.locator('page-addon-mod-feedback-attempts').getByText('Aiko Tanaka')).toBeVisible();
+        site.faults.clear();
+        await page.getByRole('button', { name: 'Back' }).click();
+        await page.getByRole('button', { name: 'Try again' }).click();
+        await expect(page.getByRole('button', { name: 'Try again' })).toBeHidden();
         await app.openLink(`${site.url}/mod/feedback/analysis.php?id=7001`);
         await expect(page.getByText('a < b & c')).toBeVisible();
         await app.expectAccessible();

@@ -23,7 +23,7 @@ import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '..
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
 import { isFinishedOffline } from '../../services/process-page';
-import type { FeedbackAccessInfo, FeedbackRecord } from '../../services/types';
+import type { FeedbackAccessInfo, FeedbackAnalysis, FeedbackRecord } from '../../services/types';
 import { AddonModFeedbackAnalysisComponent } from '../analysis/analysis';
 
 const TABS = ['overview', 'analysis'];
@@ -87,13 +87,9 @@ export class AddonModFeedbackIndexComponent
 
             const items = analysis ? await readAnalysis(analysis) : [];
 
-            return () => {
-                this.completedCount = analysis?.completedcount;
-                this.itemsCount = analysis?.itemscount;
-                this.items = items;
-                this.warning = (analysis && findAnalysisWarning(analysis)) ?? '';
-            };
+            return () => this.setAnalysis(analysis, items);
         },
+        fallBack: () => this.setAnalysis(),
     });
 
     private readonly route = inject(ActivatedRoute);
@@ -204,6 +200,13 @@ export class AddonModFeedbackIndexComponent
                 : 0;
             this.dataRetrieved.emit(feedback);
         };
+    }
+
+    private setAnalysis(analysis?: FeedbackAnalysis, items: FeedbackAnalysisItem[] = []): void {
+        this.completedCount = analysis?.completedcount;
+        this.itemsCount = analysis?.itemscount;
+        this.items = items;
+        this.warning = (analysis && findAnalysisWarning(analysis)) ?? '';
     }
 
     private async followSubmission({ tab }: { tab: string }): Promise<void> {
