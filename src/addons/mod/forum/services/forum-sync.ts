@@ -12,6 +12,7 @@ import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
@@ -89,6 +90,10 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     /** What was changed since it was sent can be sent as a discussion of its own. */
     passDraftOn: ({ timecreated }, siteId) =>
         CoreEditorOffline.renameForm(getFormName(timecreated), getFormName(), siteId),
+
+    async whenSent(row, siteId, discussionId) {
+        CoreEvents.trigger('addon_mod_forum_discussion_sent', { row, discussionId }, siteId);
+    },
 
     async renew({ forumid, groupid }, options, newId) {
         const { value: sortOrder } = await AddonModForum.getSelectedSortOrder();

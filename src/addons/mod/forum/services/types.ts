@@ -2,6 +2,7 @@ import type { RatingInfo } from '@core/features/rating/services/types';
 import type { TagItem } from '@core/features/tag/services/types';
 import type { ActivityInstance } from '@core/features/course/classes/activity-service';
 import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
+import type { ForumOfflineDiscussionRow } from './database/offline';
 
 export interface ForumRecord extends ActivityInstance {
     cmid: number;
@@ -164,6 +165,8 @@ declare module '@core/singletons/events' {
             deleted?: boolean;
             post?: ForumPostRecord;
         };
+        /** The site has a discussion that was on the device. */
+        addon_mod_forum_discussion_sent: { row: ForumOfflineDiscussionRow; discussionId?: number };
         addon_mod_forum_autom_synced: {
             siteId: string;
             syncId: string;
@@ -172,9 +175,6 @@ declare module '@core/singletons/events' {
 
             /** Missing for new discussions. */
             discussionId?: number;
-
-            /** Of what was sent last. */
-            newId?: number;
             warnings: string[];
         };
         addon_mod_forum_mark_read: { courseId: number; moduleId: number; discussionId: number };

@@ -110,7 +110,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     /** Lets the stored discussion go, which stays on the device for now. */
     private letGo?: () => void;
     private result: NewDiscussionData = {};
-    private listener?: ListenerHandle;
+    private listeners: ListenerHandle[] = [];
+
+    /** The discussion, once the site has it although it was being changed. */
+    private sent?: CoreEventsData['addon_mod_forum_discussion_sent'];
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
@@ -156,19 +159,29 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             );
             void this.discussions.start();
         }
-        this.listener = CoreEvents.on(
-            'addon_mod_forum_autom_synced',
-            ({ forumId, discussionId, newId }) =>
-                forumId === this.forum?.id && !discussionId && void this.leaveIfSent(newId),
-            this.siteId,
-        );
+        this.listeners = [
+            CoreEvents.on(
+                'addon_mod_forum_discussion_sent',
+                sent => {
+                    if (sent.row.timecreated === this.timeCreated && !this.isSending) {
+                        this.sent = sent;
+                    }
+                },
+                this.siteId,
+            ),
+            CoreEvents.on(
+                'addon_mod_forum_autom_synced',
+                ({ forumId, discussionId }) => forumId === this.forum?.id && !discussionId && void this.leaveIfSent(),
+                this.siteId,
+            ),
+        ];
 
         await this.load();
     }
 
     ngOnDestroy(): void {
         this.isLeaving = true;
-        this.listener?.off();
+        this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
         this.release();
     }
@@ -257,8 +270,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected async hold(): Promise<void> {
         if (this.stored && !this.letGo) {
             this.letGo = CoreSync.hold(FORUM_COMPONENT, getFilesFolder(this.stored), this.siteId);
-            const result = await AddonModForumSync.waitForSync(this.syncId, this.siteId);
-            await this.leaveIfSent(result?.newId);
+            await AddonModForumSync.waitForSync(this.syncId, this.siteId);
+            await this.leaveIfSent();
         }
     }
 
@@ -292,6 +305,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     private async deliver(): Promise<boolean> {
+        await ignoreErrors(this.followSentFiles());
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
         // What the site refuses stays on the device: the next try takes its place.
@@ -407,15 +421,15 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     /** What has been changed since stays in the form, to be sent as a discussion of its own. */
-    private async leaveIfSent(newId?: number): Promise<void> {
+    private async leaveIfSent(): Promise<void> {
         const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
         if (isOver() || (await this.findStored()).length || isOver()) {
             return;
         }
 
         const isChanged = hasChanged(this.draft, this.original);
-        if (isChanged && newId) {
-            void ignoreErrors(this.followSentFiles(this.draft, getFilesFolder(this.stored!), newId));
+        if (isChanged) {
+            void ignoreErrors(this.followSentFiles());
         }
         this.stored = undefined;
         this.release();
@@ -431,11 +445,17 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     /** They have left the device with the discussion. */
-    private async followSentFiles(draft: PostDraft, folder: string, discussionId: number): Promise<void> {
-        const { posts } = await AddonModForum.getDiscussionPosts(discussionId, { siteId: this.siteId });
-        const sent = posts.find(({ parentid }) => !parentid);
+    private async followSentFiles(): Promise<void> {
+        const { draft, sent } = this;
+        if (!sent?.discussionId || !readOptions(sent.row).attachmentsid?.offline) {
+            return;
+        }
 
-        draft.files = followFiles(draft.files, folder, sent?.attachments ?? []);
+        const { posts } = await AddonModForum.getDiscussionPosts(sent.discussionId, { siteId: this.siteId });
+        const first = posts.find(({ parentid }) => !parentid);
+
+        draft.files = followFiles(draft.files, getFilesFolder(sent.row), first?.attachments ?? []);
+        this.sent = undefined;
     }
 
     private release(): void {
