@@ -34,7 +34,7 @@ export class AreaEditor extends Squire {
             addLinks: false,
             undo: UNDO,
             willCutCopy: toFormHtml,
-            sanitizeToDOMFragment: (html, editor) => (editor as AreaEditor).takeCleaned() ?? toEditable(html),
+            sanitizeToDOMFragment: (html, editor) => (editor as AreaEditor).takeInserted(html),
             didError: error => logger.error('Editing failed', error),
         });
 
@@ -204,11 +204,25 @@ export class AreaEditor extends Squire {
         }
     }
 
-    private takeCleaned(): DocumentFragment | undefined {
-        const { cleaned } = this;
+    /** Its first words go on in the line of the caret. The library would put a line of their own in the place of an empty one. */
+    private takeInserted(html: string): DocumentFragment {
+        const content = this.cleaned ?? toEditable(html);
         this.cleaned = undefined;
 
-        return cleaned;
+        const line = [...content.childNodes].find(node => !(node instanceof Text) || node.data.trim());
+        // In a list, a paragraph would leave it.
+        const names = this.hasFormat('li') ? ['div', 'p'] : ['div'];
+        if (
+            line instanceof Element &&
+            names.includes(line.localName) &&
+            !line.matches('[class], [dir], [style]') &&
+            !holdsLines(line)
+        ) {
+            line.previousSibling?.remove();
+            line.replaceWith(...line.childNodes);
+        }
+
+        return content;
     }
 
     private keepWordBreaks<T>(change: () => T): T {

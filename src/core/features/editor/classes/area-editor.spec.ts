@@ -1,0 +1,25 @@
+import { AreaEditor } from './area-editor';
+import { toFormHtml } from './editable-html';
+
+it.each([
+    { into: '', line: '<p>milk</p>' },
+    { into: '<ul><li>tea</li><li></li></ul>', line: '<ul><li>tea</li><li>milk</li></ul>' },
+])('What is pasted into an empty line goes on in it: "$into"', ({ into, line }) => {
+    const area = document.body.appendChild(document.createElement('div'));
+    const editor = new AreaEditor(area);
+    const paragraph = document.createElement('template');
+    paragraph.innerHTML = '\n<p>milk</p>';
+
+    for (const paste of [
+        () => editor.insertPlainText('milk', true),
+        () => editor.insertContent(paragraph.content.cloneNode(true) as DocumentFragment),
+    ]) {
+        editor.setHTML(into);
+        editor.moveCursorToEnd();
+        paste();
+
+        expect(toFormHtml(area.innerHTML)).toBe(line);
+    }
+    editor.destroy();
+    area.remove();
+});
