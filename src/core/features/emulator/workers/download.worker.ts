@@ -1,6 +1,7 @@
 import { answerRequests } from './answer-requests.worker';
 import type { DownloadProgress, DownloadResult, DownloadTask } from './file-tasks';
-import { UnfinishedFiles, writeBehind } from './open-files.worker';
+import { writeBehind } from './open-files.worker';
+import { UnfinishedFiles } from './unfinished-files';
 
 /** How often it tells how far it is, in milliseconds. */
 const PROGRESS_INTERVAL = 50;

@@ -3,7 +3,8 @@ import { BlobReader, configure, type Entry, ZipReader } from '@zip.js/zip.js/ind
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { answerRequests } from './answer-requests.worker';
 import type { UnzipProgress, UnzipTask } from './file-tasks';
-import { findFolder, writeBehind } from './open-files.worker';
+import { writeBehind } from './open-files.worker';
+import { findFolder } from './unfinished-files';
 
 /** How often it tells how far it is, in milliseconds. */
 const PROGRESS_INTERVAL = 50;

@@ -1,6 +1,7 @@
 import { answerRequests } from './answer-requests.worker';
 import type { WriteTask } from './file-tasks';
-import { findFolder, UnfinishedFiles, writeBehind } from './open-files.worker';
+import { writeBehind } from './open-files.worker';
+import { findFolder, UnfinishedFiles } from './unfinished-files';
 
 /** Bytes that are in memory at once. */
 const PIECE_SIZE = 1024 * 1024;
