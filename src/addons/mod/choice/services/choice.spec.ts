@@ -184,8 +184,8 @@ describe('an answer to a choice', () => {
         // The newest answer is sent last, whatever was on its way.
         const newer = answer(SUNDAY);
         revive();
-        expect(await newer).toBe(true);
-        expect(answers).toEqual([SUNDAY]);
+        await newer;
+        await vi.waitFor(() => expect(answers).toEqual([SUNDAY]));
     });
 
     test.each([

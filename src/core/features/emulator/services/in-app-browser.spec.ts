@@ -32,7 +32,9 @@ describe('the in-app browser of a browser', () => {
         const exit = vi.fn();
         browser.on('exit').subscribe(exit);
 
-        const button = await vi.waitUntil(() => document.querySelector<HTMLElement>('ion-alert .alert-button'));
+        const button = await vi.waitUntil(() =>
+            document.querySelector<HTMLElement>('ion-alert:not(.overlay-hidden) .alert-button'),
+        );
         expect(open).toHaveBeenCalledOnce();
         button.click();
         await vi.waitUntil(() => open.mock.calls.length === 2);
