@@ -165,4 +165,16 @@ describe('CoreSwipeSlidesComponent', () => {
         expect(getSelected()).toBe('December');
         expect(calendar.instance.log).toEqual(['will 1', 'did 1']);
     });
+
+    it('lets somebody who swipes go on when the data of the item come', async () => {
+        await show(new Months(['March', 'April', 'May'], 'April'));
+        await vi.waitFor(() => expect(getShown()).toBe('April!'));
+        const slider = calendar.location.nativeElement.querySelector('.core-slides') as HTMLElement;
+
+        slider.scrollBy({ left: slider.clientWidth, behavior: 'smooth' });
+        await vi.waitFor(() => expect(slider.scrollLeft).toBeGreaterThan(slider.clientWidth));
+        run(() => months.notifyItemsUpdated());
+
+        await vi.waitFor(() => expect(getShown()).toBe('May!'));
+    });
 });

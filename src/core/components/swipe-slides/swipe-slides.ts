@@ -248,13 +248,16 @@ export class CoreSwipeSlidesComponent<Item = unknown> implements OnChanges, OnDe
     private async keepItem(manager: CoreSwipeSlidesItemsManager<Item>): Promise<void> {
         const item = manager.getSelectedItem();
         const index = item === null ? -1 : manager.getSource().getItemIndex(item);
+        const hasMoved = index !== this.shownIndex;
 
-        if (index >= 0) {
+        if (index >= 0 && hasMoved) {
             this.shownIndex = index;
             this.activeSlideIndexes = [index];
         }
         await nextTick();
-        this.stayInPlace();
+        if (hasMoved) {
+            this.stayInPlace();
+        }
     }
 
     private stayInPlace(): void {
