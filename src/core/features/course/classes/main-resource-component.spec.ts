@@ -1,4 +1,5 @@
 import { Component, type ComponentRef } from '@angular/core';
+import { Subject } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
@@ -108,6 +109,27 @@ describe('an activity that is loaded more than once', () => {
         vi.spyOn(CoreSites.getRequiredCurrentSite(), 'isSilent').mockReturnValue(true);
 
         expect(await ref.instance.download()).toMatchObject({ failed: true });
+    });
+
+    test('brings missing files when there is a connection again, and tells of them no more', async () => {
+        const connections = new Subject<void>();
+        vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
+        const prefetch = CoreCourseModulePrefetchDelegate.instance;
+        vi.spyOn(prefetch, 'getModuleStatus').mockResolvedValue(CoreConstants.NOT_DOWNLOADED);
+        const download = vi.spyOn(prefetch, 'downloadModule').mockRejectedValue(new Error('No connection'));
+        vi.spyOn(CoreCourse.instance, 'loadModuleContents').mockResolvedValue(undefined);
+        const screen = ref.instance;
+
+        screen['showDownload'](await screen['downloadResourceIfNeeded']());
+        expect(screen['downloadWarning']).toContain('No connection');
+
+        connections.next();
+        await vi.waitFor(() => expect(download).toHaveBeenCalledTimes(2));
+        download.mockResolvedValue(undefined);
+        await vi.waitFor(() => expect(connections.observed).toBe(true));
+        connections.next();
+        await vi.waitFor(() => expect(screen['downloadWarning']).toBe(''));
+        expect(connections.observed).toBe(false);
     });
 
     test('is silent about an older load that fails', async () => {

@@ -12,7 +12,9 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { MISSING_MODULE_ERROR_CODES } from '@core/site-protocol/errors';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
@@ -102,6 +104,9 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     protected checkCompletionAfterLog = true;
     protected siteId = '';
 
+    /** Tells that files are missing. */
+    protected downloadWarning = '';
+
     /** That of the activity's type. */
     protected readonly service?: CoreCourseActivityServiceBase;
     protected readonly finishSuccessfulFetch = CoreTime.once(() => this.performFinishSuccessfulFetch());
@@ -113,6 +118,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
 
     private newestModule = 0;
     private statusObserver?: ListenerHandle;
+    private stopWaitingForConnection?: () => void;
     private readonly completionObservers: ListenerHandle[] = [];
 
     /** Under this name the activity's files and work without a connection are kept. */
@@ -185,6 +191,7 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.statusObserver?.off();
+        this.stopWaitingForConnection?.();
         this.completionObservers.forEach(observer => observer.off());
     }
 
@@ -474,6 +481,19 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         await CoreCourse.loadModuleContents(module);
 
         return result;
+    }
+
+    /** Tells of files that are missing, until a new connection brings them. */
+    protected showDownload({ failed, error }: ResourceDownloadResult): void {
+        this.downloadWarning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
+        this.stopWaitingForConnection?.();
+        this.stopWaitingForConnection = failed
+            ? CoreSubscriptions.once(CoreNetwork.onConnectShouldBeStable(), () =>
+                  NgZone.run(() =>
+                      ignoreErrors(this.downloadResourceIfNeeded().then(result => this.showDownload(result))),
+                  ),
+              )
+            : undefined;
     }
 
     /** Tells that a part of the files is missing. */

@@ -50,7 +50,6 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
 
     /** Only the last chapter can complete the book. */
     protected override logsView = false;
-    protected warning = '';
     protected displayNavBar = false;
     protected navigationItems: NavigationBarItem<BookChapterEntry>[] = [];
     protected readonly slidesOpts: SwipeSlidesOptions = { autoHeight: true, scrollOnChange: 'top' };
@@ -113,9 +112,7 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
 
     /** A long book takes its time. It is read meanwhile. */
     private async download(manager: ChapterManager, refresh: boolean): Promise<void> {
-        const { failed, error } = await this.downloadResourceIfNeeded(refresh);
-
-        this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
+        this.showDownload(await this.downloadResourceIfNeeded(refresh));
         // The device may have had an older edition.
         await this.showChapters(manager);
     }

@@ -43,7 +43,6 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
 
     /** The page before has told the site. */
     protected override logsView = false;
-    protected warning = '';
     protected items: TocEntry<string>[] = [];
     protected navigationItems: NavigationBarItem<TocEntry<string>>[] = [];
     protected currentHref?: string;
@@ -90,7 +89,7 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
         return () => {
             this.packageId = imscp.id;
             this.items = items;
-            this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+            this.showDownload(download);
             this.showItem(href, src);
             this.dataRetrieved.emit(imscp);
         };

@@ -33,7 +33,6 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
 
     protected override fetchContentDefaultError = 'addon.mod_page.errorwhileloadingthepage';
     protected contents = '';
-    protected warning = '';
     protected timemodified = 0;
 
     protected override async fetchContent(refresh = false): Promise<ShowContent> {
@@ -50,7 +49,7 @@ export class AddonModPageIndexComponent extends CoreCourseModuleMainResourceComp
                 this.showPageData(page);
             }
             this.contents = contents;
-            this.warning = download.failed ? this.getErrorDownloadingSomeFilesMessage(download.error, true) : '';
+            this.showDownload(download);
         };
     }
 

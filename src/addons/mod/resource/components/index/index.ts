@@ -55,7 +55,6 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
     /** A new one for each load: the address stays the same when the file changes, and only a new frame shows it. */
     frame = { src: '' };
     contentText = '';
-    warning = '';
     isIOS = false;
     isOnline = false;
     isStreamedFile = false;
@@ -138,13 +137,13 @@ export class AddonModResourceIndexComponent extends CoreCourseModuleMainResource
         refresh: boolean,
     ): Promise<ShowContent> {
         if (AddonModResourceHelper.isDisplayedInIframe(module)) {
-            const { failed, error } = await this.downloadResourceIfNeeded(refresh);
+            const download = await this.downloadResourceIfNeeded(refresh);
             const src = await AddonModResourceHelper.getIframeSrc(module);
 
             return () => {
                 this.mode = 'iframe';
                 this.frame = { src };
-                this.warning = failed ? this.getErrorDownloadingSomeFilesMessage(error, true) : '';
+                this.showDownload(download);
             };
         }
 
