@@ -2,13 +2,14 @@ import { AreaEditor } from './area-editor';
 import { toFormHtml } from './editable-html';
 
 it.each([
-    { into: '', line: '<p>milk</p>' },
-    { into: '<ul><li>tea</li><li></li></ul>', line: '<ul><li>tea</li><li>milk</li></ul>' },
-])('What is pasted into an empty line goes on in it: "$into"', ({ into, line }) => {
+    { into: '', pasted: 'p', line: '<p>milk</p>' },
+    { into: '<ul><li>tea</li><li></li></ul>', pasted: 'p', line: '<ul><li>tea</li><li>milk</li></ul>' },
+    { into: '<ul><li>tea</li><li></li></ul>', pasted: 'h3', line: '<ul><li>tea</li><li>milk</li></ul>' },
+])('What is pasted into an empty line goes on in it: "$into", $pasted', ({ into, pasted, line }) => {
     const area = document.body.appendChild(document.createElement('div'));
     const editor = new AreaEditor(area);
     const paragraph = document.createElement('template');
-    paragraph.innerHTML = '\n<p>milk</p>';
+    paragraph.innerHTML = `\n<${pasted}>milk</${pasted}>`;
 
     for (const paste of [
         () => editor.insertPlainText('milk', true),

@@ -210,11 +210,11 @@ export class AreaEditor extends Squire {
         this.cleaned = undefined;
 
         const line = [...content.childNodes].find(node => !(node instanceof Text) || node.data.trim());
-        // In a list, a paragraph would leave it.
-        const names = this.hasFormat('li') ? ['div', 'p'] : ['div'];
+        // In a list, a paragraph or a heading would leave it.
+        const names = this.hasFormat('li') ? /^(div|p|h[1-6])$/ : /^div$/;
         if (
             line instanceof Element &&
-            names.includes(line.localName) &&
+            names.test(line.localName) &&
             !line.matches('[class], [dir], [style]') &&
             !holdsLines(line)
         ) {
