@@ -43,33 +43,28 @@ describe('dialogs', () => {
         await press('OK');
     });
 
-    it('stays open for who is writing, whose next space was meant for the text', async () => {
-        const field = document.body.appendChild(document.createElement('textarea'));
-        field.focus();
+    it.each([
+        { tag: 'textarea', key: 'Escape' },
+        // The key that has sent the field.
+        { tag: 'input', key: 'Enter' },
+    ])(
+        'stays open for who writes in the field "$tag", whose next space was meant for the text, until $key',
+        async ({ tag, key }) => {
+            const field = document.body.appendChild(document.createElement(tag));
+            field.focus();
 
-        const alert = await CoreDomUtils.showErrorModal('The site is busy');
-        await vi.waitFor(() => expect(alert?.contains(document.activeElement)).toBe(true));
-        await nextTicks(5);
-        const closing = alert?.onWillDismiss();
-        await userEvent.keyboard('{Space}');
-        expect(await Promise.race([closing, wait(100)])).toBeUndefined();
+            const alert = await CoreDomUtils.showErrorModal('The site is busy');
+            await vi.waitFor(() => expect(alert?.contains(document.activeElement)).toBe(true));
+            await nextTicks(5);
+            const closing = alert?.onWillDismiss();
+            await userEvent.keyboard('{Space}');
+            expect(await Promise.race([closing, wait(100)])).toBeUndefined();
 
-        await userEvent.keyboard('{Escape}');
-        await vi.waitFor(() => expect(document.activeElement).toBe(field));
-        field.remove();
-    });
-
-    it('closes with the key that has sent a field of one line', async () => {
-        const field = document.body.appendChild(document.createElement('input'));
-        field.focus();
-
-        await CoreDomUtils.showErrorModal('Wrong password');
-        await vi.waitFor(() => expect(document.activeElement?.textContent?.trim()).toBe('OK'));
-        await nextTicks(5);
-        await userEvent.keyboard('{Enter}');
-        await vi.waitFor(() => expect(document.activeElement).toBe(field));
-        field.remove();
-    });
+            await userEvent.keyboard(`{${key}}`);
+            await vi.waitFor(() => expect(document.activeElement).toBe(field));
+            field.remove();
+        },
+    );
 
     it('tells whether the user agreed', async () => {
         const answers = [CoreDomUtils.showConfirm('Go on?'), CoreDomUtils.showDeleteConfirm()].map(answer =>

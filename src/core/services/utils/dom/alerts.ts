@@ -9,6 +9,7 @@ import { cleanHtml } from '@core/utils/clean-html';
 import { CoreTextUtils } from '../text';
 import { CoreUtils } from '../utils';
 import type { LoadingModals } from './loading';
+import { supportsInputKeyboard } from './waiting';
 
 export type { AlertButton, AlertOptions };
 
@@ -43,8 +44,8 @@ export class Alerts {
             throw error;
         });
 
-        // A field of one line is sent with the Enter key: the error answers that, and the same key closes it.
-        const isWriting = !!document.activeElement?.matches('textarea, [contenteditable]');
+        const field = document.activeElement;
+        const isWriting = field instanceof HTMLElement && supportsInputKeyboard(field);
         await this.loadingModals.pause();
 
         let timer: ReturnType<typeof setTimeout> | undefined;
@@ -55,9 +56,21 @@ export class Alerts {
         });
 
         void alert.present().then(() => {
+            const button = alert.querySelector<HTMLElement>('.alert-button:focus');
+            if (!isWriting || !button) {
+                return;
+            }
+
+            const wrapper = button.closest<HTMLElement>('.alert-wrapper')!;
             // The only button of an alert gets the focus: the next space would close what nobody has read.
-            if (isWriting && document.activeElement?.matches('.alert-button')) {
-                alert.querySelector<HTMLElement>('.alert-wrapper')?.focus();
+            wrapper.focus();
+            if (field instanceof HTMLInputElement) {
+                // A field of one line is sent with the Enter key: the error answers that, and the same key closes it.
+                wrapper.addEventListener('keydown', ({ key, target }) => {
+                    if (key === 'Enter' && target === wrapper) {
+                        button.click();
+                    }
+                });
             }
         });
 
