@@ -20,6 +20,7 @@ import {
     TYPED_ANSWERS_TABLE_NAME,
     type TypedAnswersRow,
 } from './database/offline';
+import { copyAnswerFiles, getRestFilesId } from './quiz/answer-files';
 import type { QuizAttempt, QuizRecord } from './types';
 
 /** The answers to one question, by their names without prefix. */
@@ -255,16 +256,14 @@ export class AddonModQuizOfflineProvider {
         return row;
     }
 
-    /** Keeps answers that the site could not take apart from what is typed on their page later. */
-    async keepRest(
-        of: Pick<TypedAnswersRow, 'quizid' | 'courseid' | 'attemptid'>,
-        answers: QuestionAnswersMap,
-        siteId?: string,
-    ): Promise<void> {
+    /** Keeps answers that the site could not take, with their files, apart from what is typed on their page later. */
+    async keepRest(quiz: QuizRecord, attemptId: number, answers: QuestionAnswersMap, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         const timemodified = Date.now();
         const row: TypedAnswersRow = {
-            ...of,
+            attemptid: attemptId,
+            quizid: quiz.id,
+            courseid: quiz.course,
             // Pages count from 0.
             page: -timemodified,
             userid: site.getUserId(),
@@ -273,6 +272,7 @@ export class AddonModQuizOfflineProvider {
             timemodified,
         };
 
+        await copyAnswerFiles(answers, quiz.coursemodule, getRestFilesId(row), site.getId());
         await site.getDb().insertRecord(TYPED_ANSWERS_TABLE_NAME, row);
     }
 

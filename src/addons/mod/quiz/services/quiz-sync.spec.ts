@@ -5,7 +5,11 @@ import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/feat
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { QUESTION_SITE_SCHEMA as QUESTION_SCHEMA } from '@core/features/question/services/database/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
+import { CoreQuestion } from '@core/features/question/services/question';
+import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { QuestionAnswersMap } from '@core/features/question/services/types';
+import type { FileEntry } from '@core/native/file-system';
+import { CoreFile } from '@core/services/file';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -17,8 +21,10 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import { QUIZ_ATTEMPT_STATES, QUIZ_NAVIGATION_METHODS } from '@core/site-protocol/quiz';
 import { useAccounts } from '../../../../testing/unit/account';
+import { openFiles } from '../../../../testing/unit/files';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { render } from '../../../../testing/unit/render';
+import { QUIZ_COMPONENT } from '../component';
 import { type BegunAttempt, PlayedAttempt } from '../classes/played-attempt';
 import { AddonModQuizIndexComponent } from '../components/index/index';
 import { readOverview } from '../components/index/overview';
@@ -187,6 +193,7 @@ describe('Answers that wait for the site', () => {
                 return refusal ?? { state: exam.state, warnings: [] };
             },
         });
+        await openFiles(app);
         const site = await signIn();
         [siteId, db] = [site.getId(), site.getDb()];
         CoreQuestionDelegate.registerHandler({ name: 'Words', type: 'qtype_shortanswer', isEnabled: () => true });
@@ -413,6 +420,36 @@ describe('Answers that wait for the site', () => {
             await sync();
 
             expect(await getRefused()).toEqual([['<p>cirrus</p>', expect.stringContaining('have changed')]]);
+        });
+
+        test.each([true, false])('with their own files (made on the device: %s)', async isOnDevice => {
+            const folder = CoreQuestion.getQuestionFolder('essay', QUIZ_COMPONENT, `${quiz.coursemodule}_1`);
+            const answers = { ...write({ 1: 'cirrus' }), 'q8:1_attachments_offline': '{"online":[],"offline":1}' };
+            const read = (files: FileEntry[]) => Promise.all(files.map(file => CoreFile.readFile(file.toURL())));
+            await CoreFile.writeFile(`${folder}/sky.jpg`, 'my photo');
+            await (isOnDevice
+                ? saveOffline(answers, true)
+                : AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, answers));
+            exam.state = QUIZ_ATTEMPT_STATES.FINISHED;
+            await sync();
+
+            // The next attempt.
+            await CoreFile.writeFile(`${folder}/sky.jpg`, 'another photo');
+            const [work] = await CoreRefusedWork.getAll(siteId);
+            expect(await read(await CoreRefusedWork.getFiles(work, siteId))).toEqual(['my photo']);
+
+            exam.state = QUIZ_ATTEMPT_STATES.IN_PROGRESS;
+            const sent: string[] = [];
+            vi.spyOn(CoreQuestionDelegate.instance, 'prepareSyncData').mockImplementation(
+                async (question, _answers, ...place) => {
+                    const essay = { ...question, type: 'essay' };
+                    sent.push(...(await read(await CoreQuestionHelper.getStoredQuestionFiles(essay, ...place))));
+                },
+            );
+            expect(await AddonModQuizSync.sendAgain(work.rows, siteId)).toBe(true);
+            expect(sent).toEqual(['my photo']);
+            expect(await CoreRefusedWork.getFiles(work, siteId)).toEqual([]);
+            expect(await CoreFile.readFile(`${folder}/sky.jpg`)).toBe('another photo');
         });
 
         test('when the site refuses them for their content', async () => {

@@ -85,7 +85,7 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
             );
 
             if (Object.keys(rest).length) {
-                await AddonModQuizOffline.keepRest(row, rest, siteId);
+                await AddonModQuizOffline.keepRest(quiz, attempt.id, rest, siteId);
                 warnings.add(reason);
             }
             if (await AddonModQuizOffline.removeTypedAnswers(row, siteId)) {

@@ -118,8 +118,13 @@ export class CoreQuestionProvider {
     ): string {
         return CorePath.concatenatePaths(
             CoreFile.getUnsentFolder(siteId),
-            `offlinequestion/${type}/${component}/${questionComponentId}`,
+            this.getQuestionFolderName(type, component, questionComponentId),
         );
+    }
+
+    /** The same below `CoreFile.getUnsentFolder`. */
+    getQuestionFolderName(type: string, component: string, questionComponentId: string | number): string {
+        return `offlinequestion/${type}/${component}/${questionComponentId}`;
     }
 
     async saveQuestion(

@@ -12,7 +12,7 @@ import {
     type TypedAnswersRow,
 } from '../database/offline';
 import { AddonModQuiz } from '../quiz';
-import { deleteAnswerFiles } from '../quiz/answer-files';
+import { deleteAnswerFiles, getRestFilesId, getRestFolder } from '../quiz/answer-files';
 import { AddonModQuizOffline } from '../quiz-offline';
 import type { QuizSyncOutcome } from '../types';
 import { sendWaiting } from './send';
@@ -21,19 +21,32 @@ import { sendWaiting } from './send';
 export const TYPED_ANSWERS: Outbox<TypedAnswersRow, QuizSyncOutcome> = {
     table: TYPED_ANSWERS_TABLE_NAME,
     isOrdered: true,
-    getItem: row => ({ ...getItem(row, async () => readAnswers(row)), whole: row.attemptid }),
+    getItem: row => ({
+        ...getItem(row, async () => readAnswers(row)),
+        whole: row.attemptid,
+        // The others share theirs with the attempt, which goes on.
+        folder: AddonModQuizOffline.isRest(row) ? getRestFolder(row.attemptid) : undefined,
+    }),
     send: (row, siteId) =>
         sendWaiting(
             {
                 ...row,
                 attemptId: row.attemptid,
                 answers: readAnswers(row),
-                isRest: AddonModQuizOffline.isRest(row),
+                restFilesId: AddonModQuizOffline.isRest(row) ? getRestFilesId(row) : undefined,
             },
             siteId,
         ),
     removeFiles: async (row, siteId) => {
-        const others = await AddonModQuizOffline.getTypedAnswers(row.quizid, siteId);
+        if (AddonModQuizOffline.isRest(row)) {
+            await AddonModQuizOffline.endSending(row.attemptid, siteId);
+            await deleteAnswerFiles(getRestFilesId(row), readAnswers(row), siteId);
+
+            return;
+        }
+
+        const all = await AddonModQuizOffline.getTypedAnswers(row.quizid, siteId);
+        const others = all.filter(other => !AddonModQuizOffline.isRest(other));
         const waiting = Object.assign({}, ...others.map(readAnswers)) as QuestionAnswersMap;
         const done = Object.entries(readAnswers(row)).filter(([name]) => !(name in waiting));
 
@@ -107,5 +120,7 @@ async function readKeptAnswers({ id }: OfflineQuizAttemptRow, siteId: string): P
 }
 
 async function deleteFiles({ courseid, quizid }: QuizRow, answers: QuestionAnswersMap, siteId: string): Promise<void> {
-    await deleteAnswerFiles(await AddonModQuiz.getQuizById(courseid, quizid, { siteId }), answers, siteId);
+    const { coursemodule } = await AddonModQuiz.getQuizById(courseid, quizid, { siteId });
+
+    await deleteAnswerFiles(coursemodule, answers, siteId);
 }

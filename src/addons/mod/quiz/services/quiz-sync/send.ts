@@ -42,8 +42,8 @@ export interface WaitingAnswers {
     /** Where the user is, for attempts that are made on the device. */
     currentPage?: number;
 
-    /** Whether the site could not take them before. */
-    isRest?: boolean;
+    /** Where their files are, if the site could not take them before. */
+    restFilesId?: string;
 }
 
 export interface SentAttempt {
@@ -76,7 +76,7 @@ export async function sendWaiting(waiting: WaitingAnswers, siteId: string): Prom
             await requireGone(attemptId, siteId).catch(waitLonger);
         }
         if (!attempt || !(await hasArrived(quiz, waiting, siteId))) {
-            await keepRest(waiting, answers, Translate.instant('addon.mod_quiz.warningattemptfinished'), siteId);
+            await keepRest(quiz, waiting, answers, Translate.instant('addon.mod_quiz.warningattemptfinished'), siteId);
         }
 
         return {};
@@ -92,7 +92,7 @@ export async function sendWaiting(waiting: WaitingAnswers, siteId: string): Prom
         await readOpenAttempt(quiz, { ...attempt, currentpage: page }, preflightData, siteId).catch(waitLonger);
         await AddonModQuiz.getUserAttempts(quiz.id, options).catch(waitLonger);
     }
-    await keepRest(waiting, rest, reason, siteId);
+    await keepRest(quiz, waiting, rest, reason, siteId);
 
     if (isFinished || waiting.finish === TYPED_ANSWERS_FINISH.NO) {
         return { ...(isFinished && { attemptFinished: true }) };
@@ -123,7 +123,12 @@ async function describeTimeLeft(quiz: QuizRecord, attempt: QuizAttempt, siteId: 
 export async function sendAttempt(
     quiz: QuizRecord,
     attempt: QuizAttempt,
-    { answers: waiting, finish: wish, currentPage }: Pick<WaitingAnswers, 'answers' | 'finish' | 'currentPage'>,
+    {
+        answers: waiting,
+        finish: wish,
+        currentPage,
+        restFilesId,
+    }: Pick<WaitingAnswers, 'answers' | 'finish' | 'currentPage' | 'restFilesId'>,
     preflightData: QuizPreflightData,
     siteId: string,
 ): Promise<SentAttempt> {
@@ -149,7 +154,7 @@ export async function sendAttempt(
                     questions[Number(slot)],
                     own,
                     QUIZ_COMPONENT,
-                    quiz.coursemodule,
+                    restFilesId ?? quiz.coursemodule,
                     siteId,
                 ),
             ),
@@ -179,7 +184,8 @@ export async function sendAttempt(
 }
 
 async function keepRest(
-    { quizid, courseid, attemptId, isRest }: WaitingAnswers,
+    quiz: QuizRecord,
+    { attemptId, restFilesId }: WaitingAnswers,
     rest: QuestionAnswersMap,
     reason: string,
     siteId: string,
@@ -188,11 +194,11 @@ async function keepRest(
         ([name, value]) => !CoreQuestion.removeQuestionPrefix(name).startsWith(':') && !!value,
     );
 
-    if (hasAnswer && isRest) {
+    if (hasAnswer && restFilesId) {
         throw new CoreOutdatedWorkError(reason);
     }
     if (hasAnswer) {
-        await AddonModQuizOffline.keepRest({ quizid, courseid, attemptid: attemptId }, rest, siteId);
+        await AddonModQuizOffline.keepRest(quiz, attemptId, rest, siteId);
     }
 }
 

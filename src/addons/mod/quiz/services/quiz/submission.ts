@@ -111,7 +111,7 @@ export async function sendAnswers(
         await ignoreErrors(AddonModQuizOffline.endSending(attempt.id, siteId));
     }
     if (row && (await ignoreErrors(AddonModQuizOffline.removeTypedAnswers(row, siteId)))) {
-        await ignoreErrors(deleteAnswerFiles(quiz, files, siteId));
+        await ignoreErrors(deleteAnswerFiles(quiz.coursemodule, files, siteId));
     }
 }
 
