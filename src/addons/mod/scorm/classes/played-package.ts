@@ -9,6 +9,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
 import { type AboutTracks, stopKeeping } from '../services/keep-tracks';
@@ -18,7 +19,7 @@ import { createToc } from '../services/scorm/toc';
 import { determineAttemptToContinue, openOnDevice, readDefaults } from '../services/scorm-helper';
 import { AddonModScormOffline } from '../services/scorm-offline';
 import { AddonModScormSync } from '../services/scorm-sync';
-import type { ScormAccessInfo, ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
+import type { ScormAccessInfo, ScormAttemptUserData, ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
 import { fromSiteForm, type ScoRuntimeData } from './data-model-12';
 
 /** Milliseconds without a word from the site after which somebody may have gone on elsewhere. */
@@ -57,8 +58,8 @@ export class PlayedPackage {
     private sending?: Promise<void>;
     private isMoreToSend = false;
 
-    /** When the site last had the same as the device, in milliseconds. */
-    private knownAt = Date.now();
+    /** When the site last had the same as the device, in milliseconds. At first the device may only remember what it had. */
+    private knownAt = 0;
 
     /** @param restart Opens the package again where its reader has stopped elsewhere. */
     constructor(
@@ -247,12 +248,22 @@ export class PlayedPackage {
     /** What somebody has done elsewhere isn't replaced without a question. */
     private async sendKept(): Promise<void> {
         const { attempt, row, scorm, siteId } = this;
-        const newer =
-            row && Math.abs(Date.now() - this.knownAt) > PAUSE
-                ? await ignoreErrors(AddonModScormSync.findNewer(scorm.id, attempt, siteId))
-                : undefined;
+        let newer: ScormAttemptUserData | undefined;
 
-        if (row && newer && !this.isClosed) {
+        if (row && Math.abs(Date.now() - this.knownAt) > PAUSE) {
+            try {
+                newer = await ignoreRefusal(AddonModScormSync.findNewer(scorm.id, attempt, siteId));
+            } catch {
+                // It waits until the site tells what it has.
+                return;
+            }
+        }
+
+        if (row && newer) {
+            if (this.isClosed) {
+                return;
+            }
+
             const replaces = await promiseWorks(
                 CoreDomUtils.showConfirm(
                     Translate.instant('core.newerversioninfo'),

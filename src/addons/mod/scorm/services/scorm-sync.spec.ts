@@ -1,18 +1,21 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
-import { SCORM_START_TIME } from '@core/site-protocol/scorm';
+import { CoreDomUtils } from '@core/services/utils/dom';
+import { SCORM_MODES, SCORM_START_TIME } from '@core/site-protocol/scorm';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { PlayedPackage } from '../classes/played-package';
 import { SITE_SCHEMA } from './database/offline';
 import { keepTracks } from './keep-tracks';
 import { AddonModScorm } from './scorm';
 import { openOnDevice } from './scorm-helper';
 import { AddonModScormOffline } from './scorm-offline';
 import { AddonModScormSync } from './scorm-sync';
-import type { ScormRecord } from './types';
+import type { ScormRecord, ScormSco } from './types';
 
 const PART = 72;
 const STATUS = 'cmi.core.lesson_status';
@@ -171,6 +174,35 @@ describe('Attempts at learning packages that wait for the site', () => {
         await AddonModScormOffline.sendAllAgain(scorm.id, 1, newer!, siteId);
         await AddonModScormSync.sendPlayed(scorm.id, 1, siteId);
         expect(onSite).toEqual({ 1: { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 2' } });
+    });
+
+    test('What was opened as the device remembers it replaces nothing newer, also while the site can’t tell that', async () => {
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 1' };
+        await AddonModScorm.getScormUserDataOnline(scorm.id, 1, { siteId });
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 9' };
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_scorm_get_scorm_user_data' ? { status: 500 } : server.answer(request);
+        const restart = vi.fn();
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const wish = { mode: SCORM_MODES.NORMAL, newAttempt: false, organization: '' };
+        const played = new PlayedPackage(scorm.course, scorm.coursemodule, siteId, wish, restart);
+        onTestFinished(async () => {
+            ask.mockRestore();
+            await played.close();
+        });
+        const see = async (): Promise<void> => {
+            await played.opened({ id: PART, scormtype: 'asset' } as ScormSco);
+            await played['sending'];
+        };
+
+        await played.begin();
+        await see();
+        expect(onSite[1]).toMatchObject({ [STATUS]: 'incomplete' });
+
+        connect();
+        await see();
+        expect(restart).toHaveBeenCalled();
+        expect(onSite[1]).toEqual({ [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 9' });
     });
 
     test.each(['mod_scorm_get_scorm_attempt_count', 'mod_scorm_insert_scorm_tracks'])(
