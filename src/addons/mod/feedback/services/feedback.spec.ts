@@ -3,7 +3,9 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './database/offline';
@@ -251,6 +253,27 @@ describe('The pages of a form', () => {
 
         expect(await answer(1, { textfield_3: 'Ill' })).toMatchObject({ jumpto: 2 });
         expect((await AddonModFeedback.getPageItemsWithValues(form.id, 2)).items).toMatchObject([{ rawValue: 3 }]);
+    });
+
+    test('aren’t shown as they were, or as missing, while the site can’t tell them', async () => {
+        const read = () => AddonModFeedback.getPageItemsWithValues(form.id, 1).then(({ items }) => items);
+        server.functions['mod_feedback_get_page_items'] = () => ({ items: [form.items[2]], warnings: [] });
+        onTestFinished(() => void delete server.functions['mod_feedback_get_page_items']);
+        form.values = { [REASON]: 'Ill' };
+        await AddonModFeedback.getCurrentValues(form.id);
+
+        form.values = { [REASON]: 'A long story' };
+        network.answer = request =>
+            JSON.stringify(request.body).includes('unfinished_responses') ? { status: 500 } : server.answer(request);
+        // Requests travel together, and after each page the answers are read in the background.
+        const batches = vi.spyOn(await CoreSites.getSite(siteId), 'wsAvailable').mockReturnValue(true);
+        await AddonModFeedback.invalidateCurrentValuesData(form.id);
+        void ignoreErrors(AddonModFeedback.getCurrentValues(form.id));
+        await expect(read()).rejects.toThrow();
+
+        batches.mockRestore();
+        network.answer = server.answer;
+        expect(await read()).toMatchObject([{ rawValue: 'A long story' }]);
     });
 
     test('Lists end where the site shows nobody more, whatever it counts', async () => {

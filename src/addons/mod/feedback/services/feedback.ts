@@ -11,6 +11,7 @@ import { FEEDBACK_HIDE_NO_SELECT, FEEDBACK_SEPARATORS } from '@core/site-protoco
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { readReceipt } from '@core/utils/read-id';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { FEEDBACK_COMPONENT } from '../component';
 import { AddonModFeedbackOffline } from './feedback-offline';
 import { cutPage, fillStoredValues } from './pages';
@@ -92,7 +93,8 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
     async getPageItems(feedbackId: number, page: number, siteId?: string): Promise<FeedbackPageItems> {
         const site = await CoreSites.getSite(siteId);
 
-        return site.write('mod_feedback_get_page_items', { feedbackid: feedbackId, page });
+        // By itself: when the answers can't be read, what travels with them fails as well.
+        return site.write('mod_feedback_get_page_items', { feedbackid: feedbackId, page }, { skipQueue: true });
     }
 
     /** What has been answered so far, summed up. */
@@ -262,17 +264,9 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 
     /** Gives items what the user has answered, on the site or on the device. */
     async fillValues(feedbackId: number, items: FeedbackItem[], options?: ActivityWsOptions): Promise<FeedbackItem[]> {
-        const [values, pages] = await Promise.all([
-            ignoreErrors(this.getCurrentValues(feedbackId, options), []),
-            ignoreErrors(AddonModFeedbackOffline.getAnswers(feedbackId, options?.siteId), []),
-        ]);
+        const values = await ignoreErrors(this.getCurrentValues(feedbackId, options));
 
-        for (const item of items.filter(({ hasvalue }) => hasvalue)) {
-            item.rawValue = values.find(value => value.item === item.id)?.value ?? item.rawValue;
-        }
-        fillStoredValues(items, pages);
-
-        return items;
+        return fillItems(feedbackId, items, values, options?.siteId);
     }
 
     /** A page with the user's answers. Without the site, the device works out what belongs on it. */
@@ -288,7 +282,12 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
             : await ignoreErrors(this.getPageItems(feedbackId, page, options?.siteId));
 
         if (answer) {
-            return { ...answer, items: await this.fillValues(feedbackId, answer.items, options) };
+            // Whoever goes on from an empty field, or from an older answer, would replace what the site has.
+            const values = await ignoreRefusal(
+                this.getCurrentValues(feedbackId, { ...options, readingStrategy: ReadingStrategy.ONLY_NETWORK }),
+            );
+
+            return { ...answer, items: await fillItems(feedbackId, answer.items, values, options?.siteId) };
         }
 
         const { items, warnings } = await this.getItems(feedbackId, options);
@@ -447,6 +446,20 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
 }
 
 export const AddonModFeedback = makeSingleton(AddonModFeedbackProvider);
+
+async function fillItems(
+    feedbackId: number,
+    items: FeedbackItem[],
+    values: FeedbackValue[] = [],
+    siteId?: string,
+): Promise<FeedbackItem[]> {
+    for (const item of items.filter(({ hasvalue }) => hasvalue)) {
+        item.rawValue = values.find(value => value.item === item.id)?.value ?? item.rawValue;
+    }
+    fillStoredValues(items, await ignoreErrors(AddonModFeedbackOffline.getAnswers(feedbackId, siteId), []));
+
+    return items;
+}
 
 /**
  * Reads the pages of an answer, several at once after the first.

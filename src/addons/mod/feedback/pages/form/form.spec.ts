@@ -1,11 +1,14 @@
 import { Component, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreError } from '@core/classes/errors/error';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModFeedbackModule } from '../../feedback.feature';
+import { AddonModFeedback } from '../../services/feedback';
 import { AddonModFeedbackFormPage } from './form';
 
 @Component({ template: '' })
@@ -17,7 +20,7 @@ describe('The form of a feedback', () => {
         { provide: LOAD_FEATURES, useValue: async () => [AddonModFeedbackModule] },
     ]);
 
-    test('sends what is corrected while a slow site is asked for newer answers', async () => {
+    test('sends what is corrected while a slow site is asked for newer answers, and tells why no page follows', async () => {
         const items = [{ id: 5, typ: 'textfield', name: 'Why?', presentation: '', hasvalue: 1, itemfiles: [] }];
         let sent: unknown;
         let correct = (): void => undefined;
@@ -37,7 +40,7 @@ describe('The form of a feedback', () => {
             mod_feedback_process_page: ({ 'responses[0][value]': answer }) => {
                 sent = answer;
 
-                return { jumpto: 0, completed: true };
+                return { jumpto: 1, completed: false };
             },
         } satisfies typeof server.functions);
         await signIn();
@@ -48,9 +51,12 @@ describe('The form of a feedback', () => {
         await vi.waitFor(() => expect(instance.items).toHaveLength(1));
         instance.items[0].value = 'Meet';
         correct = () => (instance.items[0].value = 'Meetings');
+        vi.spyOn(AddonModFeedback.instance, 'getPageItemsWithValues').mockRejectedValue(new CoreError('Not now'));
+        const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
 
         await instance['gotoPage'](false);
         expect(sent).toBe('Meetings');
+        expect(tell).toHaveBeenCalledWith('Not now');
         page.destroy();
     });
 });

@@ -30,6 +30,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { focusRefusedField } from '@core/services/utils/dom/page-focus';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
@@ -207,9 +208,10 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 this.focusTop();
             } else if (await this.loader.choose({ page: result.jumpto })) {
                 this.focusTop();
-            } else {
-                // "Next" tries again, and takes along what is changed here meanwhile.
+            } else if (this.loader.hasFailed) {
+                // The same button tries again, and takes along what is changed here meanwhile.
                 this.loader.hasFailed = false;
+                void CoreDomUtils.showErrorModal(CoreTextUtils.escapeHTML(this.loader.failure));
             }
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
