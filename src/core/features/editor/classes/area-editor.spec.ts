@@ -5,6 +5,11 @@ it.each([
     { into: '', pasted: 'p', line: '<p>milk</p>' },
     { into: '<ul><li>tea</li><li></li></ul>', pasted: 'p', line: '<ul><li>tea</li><li>milk</li></ul>' },
     { into: '<ul><li>tea</li><li></li></ul>', pasted: 'h3', line: '<ul><li>tea</li><li>milk</li></ul>' },
+    {
+        into: '<table><tbody><tr><td>tea</td><td></td></tr></tbody></table>',
+        pasted: 'p',
+        line: '<table><tbody><tr><td>tea</td><td>milk</td></tr></tbody></table>',
+    },
 ])('What is pasted into an empty line goes on in it: "$into", $pasted', ({ into, pasted, line }) => {
     const area = document.body.appendChild(document.createElement('div'));
     const editor = new AreaEditor(area);

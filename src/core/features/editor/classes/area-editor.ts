@@ -210,8 +210,8 @@ export class AreaEditor extends Squire {
         this.cleaned = undefined;
 
         const line = [...content.childNodes].find(node => !(node instanceof Text) || node.data.trim());
-        // In a list, a paragraph or a heading would leave it.
-        const names = this.hasFormat('li') ? /^(div|p|h[1-6])$/ : /^div$/;
+        // A paragraph or a heading would leave a list, and take the cell of a table with it.
+        const names = ['li', 'td', 'th'].some(tag => this.hasFormat(tag)) ? /^(div|p|h[1-6])$/ : /^div$/;
         if (
             line instanceof Element &&
             names.test(line.localName) &&
