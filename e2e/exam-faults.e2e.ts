@@ -35,19 +35,27 @@ test('A clock that jumps ends no exam, and a site that fails at the end gets the
     await page.locator('ion-modal').getByRole('button', { name: 'Start attempt' }).click();
     await player.getByRole('radio', { name: 'Its drops are so small' }).check();
 
-    await page.clock.setSystemTime(Date.now() + 3_600_000);
-    // The page looks at once: any other answer of the site would put the clock right before.
-    await page.clock.fastForward(1000);
-    await expect.poll(() => getAttempts(site, EXAM)).toEqual([['inprogress', '0', undefined]]);
+    let hours = 0;
+    const jump = async (milliseconds: number): Promise<void> => {
+        await page.clock.setSystemTime(Date.now() + ++hours * 3_600_000);
+        await page.clock.fastForward(milliseconds);
+    };
+    // Any other answer of the site can put the clock right before the page looks.
+    await expect(async () => {
+        await jump(1000);
+        await expect.poll(() => getAttempts(site, EXAM), { timeout: 3000 }).toEqual([['inprogress', '0', undefined]]);
+    }).toPass();
     // The page takes nothing until the site has said how late it is.
     await expect(player.getByText('Time left', { exact: true })).toBeVisible();
     await player.getByRole('textbox').fill('Air pressure');
 
     // Now the site can't say what time it is. It is asked no more than every ten seconds.
     site.faults.set('mod_quiz_process_attempt', { status: 503 });
-    await page.clock.setSystemTime(Date.now() + 7_200_000);
-    await page.clock.fastForward(10_000);
-    await expect(page.getByText('The clock of this device says that the time is up')).toBeVisible();
+    await expect(async () => {
+        await jump(10_000);
+        const doubt = page.getByText('The clock of this device says that the time is up');
+        await expect(doubt).toBeVisible({ timeout: 3000 });
+    }).toPass();
     await page.getByRole('button', { name: 'OK' }).click();
     await page.clock.fastForward(45_000);
     await expect(page.getByText('The time is up. Your answers are on this device')).toBeVisible({ timeout: 60_000 });
