@@ -276,6 +276,22 @@ describe('The pages of a form', () => {
         expect(await read()).toMatchObject([{ rawValue: 'A long story' }]);
     });
 
+    test('go on without the site while it takes no answers and can’t tell any', async () => {
+        server.functions['mod_feedback_get_page_items'] = () => ({
+            items: [form.items[0]],
+            hasnextpage: true,
+            warnings: [],
+        });
+        onTestFinished(() => void delete server.functions['mod_feedback_get_page_items']);
+        network.answer = request =>
+            /process_page|unfinished_responses/.test(JSON.stringify(request.body))
+                ? { status: 503 }
+                : server.answer(request);
+
+        expect(await answer(0, NO)).toMatchObject({ jumpto: 1, offline: true });
+        expect(await answer(1, { textfield_3: 'Ill' }, true)).toMatchObject({ jumpto: 0, offline: true });
+    });
+
     test('Lists end where the site shows nobody more, whatever it counts', async () => {
         expect((await AddonModFeedback.getAllNonRespondents(form.id)).users).toEqual(PEOPLE);
     });

@@ -275,24 +275,24 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         page: number,
         options?: ActivityWsOptions,
     ): Promise<FeedbackPageItems> {
-        const stored = await ignoreErrors(AddonModFeedbackOffline.getPages(feedbackId, options?.siteId), []);
-        // Earlier answers decide what is on the page, and the site may not have them yet.
-        const answer = stored.some(earlier => earlier.page < page)
-            ? undefined
-            : await ignoreErrors(this.getPageItems(feedbackId, page, options?.siteId));
-
-        if (answer) {
-            // Whoever goes on from an empty field, or from an older answer, would replace what the site has.
-            const values = await ignoreRefusal(
-                this.getCurrentValues(feedbackId, { ...options, readingStrategy: ReadingStrategy.ONLY_NETWORK }),
-            );
-
-            return { ...answer, items: await fillItems(feedbackId, answer.items, values, options?.siteId) };
+        const answer = await this.readPageOnSite(feedbackId, page, options);
+        if (!answer) {
+            return this.readPageOnDevice(feedbackId, page, options);
         }
 
-        const { items, warnings } = await this.getItems(feedbackId, options);
+        // Whoever goes on from an empty field, or from an older answer, would replace what the site has.
+        const values = await ignoreRefusal(
+            this.getCurrentValues(feedbackId, { ...options, readingStrategy: ReadingStrategy.ONLY_NETWORK }),
+        );
 
-        return { ...cutPage(await this.fillValues(feedbackId, items, options), page), warnings };
+        return { ...answer, items: await fillItems(feedbackId, answer.items, values, options?.siteId) };
+    }
+
+    /** A page for who looks for the way through the form: what the site has as answers doesn't matter. */
+    async getPage(feedbackId: number, page: number, options?: ActivityWsOptions): Promise<FeedbackPageItems> {
+        return (
+            (await this.readPageOnSite(feedbackId, page, options)) ?? this.readPageOnDevice(feedbackId, page, options)
+        );
     }
 
     /** The next page with something on it, beginning with `page`. */
@@ -303,7 +303,7 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         { cmId, siteId }: ActivityWsOptions = {},
     ): Promise<number | false> {
         const options = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_CACHE };
-        const { items, hasnextpage, hasprevpage } = await this.getPageItemsWithValues(feedbackId, page, options);
+        const { items, hasnextpage, hasprevpage } = await this.getPage(feedbackId, page, options);
 
         if (items.length) {
             return page;
@@ -312,6 +312,29 @@ export class AddonModFeedbackProvider extends CoreCourseActivityServiceBase<Feed
         return (changePage > 0 ? hasnextpage : hasprevpage)
             ? this.getPageJumpTo(feedbackId, page + changePage, changePage, options)
             : false;
+    }
+
+    private async readPageOnSite(
+        feedbackId: number,
+        page: number,
+        options?: ActivityWsOptions,
+    ): Promise<FeedbackPageItems | undefined> {
+        const stored = await ignoreErrors(AddonModFeedbackOffline.getPages(feedbackId, options?.siteId), []);
+
+        // Earlier answers decide what is on the page, and the site may not have them yet.
+        return stored.some(earlier => earlier.page < page)
+            ? undefined
+            : ignoreErrors(this.getPageItems(feedbackId, page, options?.siteId));
+    }
+
+    private async readPageOnDevice(
+        feedbackId: number,
+        page: number,
+        options?: ActivityWsOptions,
+    ): Promise<FeedbackPageItems> {
+        const { items, warnings } = await this.getItems(feedbackId, options);
+
+        return { ...cutPage(await this.fillValues(feedbackId, items, options), page), warnings };
     }
 
     /** Takes the answers of a page, on the site or on the device, and tells where the user goes from there. */

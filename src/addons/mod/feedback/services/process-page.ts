@@ -88,7 +88,7 @@ async function findNextPage(
         return { ...result, jumpto: previous || 0 };
     }
 
-    const { hasnextpage } = await AddonModFeedback.getPageItemsWithValues(feedbackId, page, readOptions);
+    const { hasnextpage } = await AddonModFeedback.getPage(feedbackId, page, readOptions);
     const next = hasnextpage && (await AddonModFeedback.getPageJumpTo(feedbackId, page + 1, 1, readOptions));
 
     return next === false ? { ...result, completed: true } : { ...result, jumpto: next };
