@@ -452,6 +452,25 @@ describe('Answers that wait for the site', () => {
             expect(await CoreFile.readFile(`${folder}/sky.jpg`)).toBe('another photo');
         });
 
+        test('and go with the files that an earlier version of the app has left with those of the quiz', async () => {
+            const folder = CoreQuestion.getQuestionFolder('essay', QUIZ_COMPONENT, `${quiz.coursemodule}_1`);
+            const answers = { ...write({ 1: 'cirrus' }), 'q8:1_attachments_offline': '{"online":[],"offline":1}' };
+            await CoreFile.removeDir(`${CoreFile.getUnsentFolder(siteId)}/offlinequestion`);
+            await AddonModQuizOffline.keepRest(quiz, exam.attempt.id, answers);
+            await CoreFile.writeFile(`${folder}/sky.jpg`, 'my photo');
+            const sent: string[] = [];
+            vi.spyOn(CoreQuestionDelegate.instance, 'prepareSyncData').mockImplementation(
+                async (question, _answers, ...place) => {
+                    const essay = { ...question, type: 'essay' };
+                    const files = await CoreQuestionHelper.getStoredQuestionFiles(essay, ...place);
+                    sent.push(...files.map(({ name }) => name));
+                },
+            );
+
+            await sync();
+            expect(sent).toEqual(['sky.jpg']);
+        });
+
         test('when the site refuses them for their content', async () => {
             await saveOffline(write({ 1: 'cirrus' }));
             vi.spyOn(exam, 'take').mockReturnValue(refuse('toolong'));

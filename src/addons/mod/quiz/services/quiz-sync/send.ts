@@ -5,6 +5,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { CoreFile } from '@core/services/file';
 import { MISSING_RECORD_ERROR_CODE } from '@core/site-protocol/errors';
 import { QUESTION_OUT_OF_SEQUENCE } from '@core/site-protocol/question';
 import {
@@ -16,11 +17,12 @@ import {
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { arrayToObject } from '@core/utils/lists';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { QUIZ_COMPONENT } from '../../component';
 import { TYPED_ANSWERS_FINISH } from '../database/offline';
 import { AddonModQuiz } from '../quiz';
+import { getRestFolder } from '../quiz/answer-files';
 import { AddonModQuizOffline, type SlotAnswers } from '../quiz-offline';
 import { getPreflightData, readOpenAttempt } from '../quiz-download';
 import type { QuizAttempt, QuizPreflightData, QuizRecord, QuizSyncOutcome } from '../types';
@@ -145,6 +147,10 @@ export async function sendAttempt(
     // The site knows whether the time is up: a teacher may have given more since. Then the user can look at the answers again.
     const finish = isOverdue ? wish !== TYPED_ANSWERS_FINISH.NO : wish === TYPED_ANSWERS_FINISH.BY_USER && !isRefused;
     const reason = Translate.instant(`addon.mod_quiz.${isOverdue ? 'timeup' : 'warningdatadiscarded'}`);
+    // Earlier versions of the app have left the files of a rest with those of the quiz.
+    const hasOwnFiles =
+        !!restFilesId &&
+        (await promiseWorks(CoreFile.getDir(`${CoreFile.getUnsentFolder(siteId)}/${getRestFolder(attempt.id)}`)));
     let state = attempt.state;
 
     try {
@@ -154,7 +160,7 @@ export async function sendAttempt(
                     questions[Number(slot)],
                     own,
                     QUIZ_COMPONENT,
-                    restFilesId ?? quiz.coursemodule,
+                    hasOwnFiles ? restFilesId : quiz.coursemodule,
                     siteId,
                 ),
             ),
