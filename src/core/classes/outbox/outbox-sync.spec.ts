@@ -611,6 +611,8 @@ describe('work that waits to be sent', () => {
 
         const getRefused = async (): Promise<Partial<RefusedWork>[]> =>
             (await CoreRefusedWork.getAll(siteId)).map(({ text, reason, page }) => ({ text, reason, page }));
+        const waitUntilTold = (): Promise<void> =>
+            vi.waitFor(async () => expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]));
 
         test('it stays on the device with the reason, whole, and is not sent again by itself', async () => {
             const send = vi.fn(async ({ content }: Post) => refuse(`No ${content}`));
@@ -623,11 +625,13 @@ describe('work that waits to be sent', () => {
             expect(await getWaiting()).toEqual(['jokes']);
             expect(removedFiles).toEqual([]);
             expect(await getRefused()).toEqual([{ text: 'jokes', reason: 'No jokes', page: 'topics/5' }]);
+            await waitUntilTold();
         });
 
         test('it stays refused when a newer version of the app keeps more about such work', async () => {
             const post = await write('jokes');
             await sync.syncItem(5);
+            await waitUntilTold();
             const older = JSON.stringify({ topic: post.topic, created: post.created });
             await db.updateRecords(REFUSED_WORK_TABLE, { row: older }, { source: 'posts' });
             sendPost = async ({ content }) => void site.push(content);
