@@ -186,6 +186,7 @@ describe('an answer to a choice', () => {
         revive();
         await newer;
         await vi.waitFor(() => expect(answers).toEqual([SUNDAY]));
+        expect(await answer(SATURDAY)).toBe(true);
     });
 
     test.each([
