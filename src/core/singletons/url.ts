@@ -1,3 +1,4 @@
+import { parseSiteAddress } from '@core/utils/web-address';
 import { CorePath } from './path';
 import { CoreText } from './text';
 
@@ -38,6 +39,7 @@ const VIMEO_PLAYER = /https?:\/\/player\.vimeo\.com\/video\/(\d+)(?:[?&]+h=([a-z
 
 /** Takes URLs apart and puts them together. */
 export class CoreUrl {
+    /** Splits the text as it is written. Browsers may read it differently: use `parseWebAddress` to decide on trust. */
     static parse(url: string): UrlParts | null {
         const match = URL_PARTS.exec(url.trim());
 
@@ -87,9 +89,10 @@ export class CoreUrl {
 
     /** Whether two addresses mean the same site, however they are written. */
     static sameDomainAndPath(urlA: string, urlB: string): boolean {
-        const [a, b] = [urlA, urlB].map(url => this.parse((SCHEME.test(url) ? url : `https://${url}`).toLowerCase()));
+        const [a, b] = [urlA, urlB].map(url => parseSiteAddress(url));
+        const getPath = ({ pathname }: URL): string => CoreText.removeEndingSlash(pathname.toLowerCase());
 
-        return a?.domain === b?.domain && CoreText.removeEndingSlash(a?.path) === CoreText.removeEndingSlash(b?.path);
+        return !!a && !!b && a.hostname === b.hostname && getPath(a) === getPath(b);
     }
 
     /**

@@ -1,6 +1,7 @@
 import { CoreNetwork } from '@core/services/network';
 import { isBelowAddress } from '@core/services/sites/addresses';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { isSiteFileUrl } from '@core/services/utils/url/file-scripts';
 import { CoreWS } from '@core/services/ws';
 import type { WSUploadOptions, WSUploadResult } from '@core/services/ws/types';
 import { CorePath } from '@core/singletons/path';
@@ -64,7 +65,7 @@ export class SiteFiles {
     }
 
     isSitePluginFileUrl(url: string): boolean {
-        return (CoreUrlUtils.isPluginFileUrl(url) || CoreUrlUtils.isTokenPluginFileUrl(url)) && this.containsUrl(url);
+        return isSiteFileUrl(url, this.site.getURL());
     }
 
     isSiteThemeImageUrl(url: string): boolean {

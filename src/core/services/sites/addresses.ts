@@ -1,19 +1,13 @@
-import { CoreTextUtils } from '@core/services/utils/text';
-import { CoreUrlUtils } from '@core/services/utils/url';
+import { getPathInSite, parseSiteAddress, parseWebAddress } from '@core/utils/web-address';
 
 /** Whether two URLs are the same but for their protocol, "www.", final slash, and capital letters of the host. */
 export function isSameAddress(urlA: string, urlB: string): boolean {
-    return normalize(urlA) === normalize(urlB);
+    const [a, b] = [urlA, urlB].map(parseSiteAddress);
+
+    return !!a && !!b && getPathInSite(a, b.href) === '' && a.search + a.hash === b.search + b.hash;
 }
 
-/** Whether a URL begins with a site's address, by the same rule. */
+/** Whether an absolute URL leads to a site's folder or below it, by the same rule. */
 export function isBelowAddress(url: string, siteUrl: string): boolean {
-    return normalize(url).startsWith(normalize(siteUrl));
-}
-
-/** The slash ends the host: "school.example.evil" doesn't begin with "school.example/". */
-function normalize(url: string): string {
-    const address = CoreUrlUtils.removeProtocolAndWWW(url).replace(/^[^/?#]*/, host => host.toLowerCase());
-
-    return CoreTextUtils.addEndingSlash(address);
+    return getPathInSite(parseWebAddress(url), siteUrl) !== undefined;
 }

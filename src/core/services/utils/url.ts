@@ -138,13 +138,17 @@ export class CoreUrlUtilsProvider {
     }
 
     isLocalFileUrl(url: string): boolean {
-        const parts = CoreUrl.parse(url);
+        if (!URL.canParse(url)) {
+            return false;
+        }
+
+        const { href, protocol, hostname } = new URL(url);
 
         return (
-            url.startsWith(location.origin + LOCAL_FILES_PATH) ||
+            href.startsWith(location.origin + LOCAL_FILES_PATH) ||
             // Where frames show them.
-            url.startsWith(`${CoreConstants.CONFIG.framesorigin}/`) ||
-            this.isLocalFileUrlScheme(parts?.protocol, parts?.domain)
+            href.startsWith(`${CoreConstants.CONFIG.framesorigin}/`) ||
+            this.isLocalFileUrlScheme(protocol.slice(0, -1), hostname)
         );
     }
 

@@ -1,10 +1,41 @@
 import { CoreConstants } from '@core/constants';
 import { CoreMedia } from '@core/singletons/media';
 import { CorePath } from '@core/singletons/path';
+import { getPathInSite, parseWebAddress } from '@core/utils/web-address';
 import { addParamsToUrl } from './parameters';
 
 // A site serves its files by three scripts: "pluginfile.php" for browsers, "webservice/pluginfile.php" with the token,
 // and "tokenpluginfile.php" with the user's access key as the first folder.
+
+/** The first script in a path is the one that answers. Plug-ins may have a file script in their own folder. */
+const FILE_SCRIPT = /^(?:[\w-]+\/)*(?:token)?pluginfile\.php(?:\/|$)/;
+
+/** The site's own three scripts, and what follows them. */
+const OWN_FILE_SCRIPT = /^(?:(?:webservice\/)?pluginfile\.php|tokenpluginfile\.php\/[^/]+)(\/.*)?$/;
+
+/** Whether a request for the address is answered by one of the site's file scripts. */
+export function isSiteFileUrl(url: string, siteUrl: string): boolean {
+    return FILE_SCRIPT.test(getPathInSite(parseWebAddress(url), siteUrl) ?? '');
+}
+
+/**
+ * Which file the site sends for an address: context id, component, file area, and the rest of its path. Nothing for any other
+ * address, or for one that names several files.
+ */
+export function getSiteFilePath(address: string, siteUrl: string): string[] | undefined {
+    const url = parseWebAddress(address.replace(/&(amp;)+/g, '&'));
+    const script = OWN_FILE_SCRIPT.exec(getPathInSite(url, siteUrl) ?? '');
+    if (!url || !script) {
+        return undefined;
+    }
+
+    // Servers ignore spaces before the name of a parameter.
+    const parameters = [...url.searchParams].filter(([name]) => /^\s*file\b/.test(name)).map(([, value]) => value);
+    const paths = script[1] ? [script[1], ...parameters] : parameters;
+    const path = paths.length === 1 ? paths[0].replace(/^\//, '').split(/[/\\]/) : undefined;
+
+    return path?.includes('..') ? undefined : path;
+}
 
 export function canUseTokenPluginFile(url: string, siteUrl: string, accessKey?: string): boolean {
     return (
@@ -15,6 +46,7 @@ export function canUseTokenPluginFile(url: string, siteUrl: string, accessKey?: 
         ['pluginfile.php', 'webservice/pluginfile.php'].some(script =>
             url.startsWith(CorePath.concatenatePaths(siteUrl, script)),
         ) &&
+        isSiteFileUrl(url, siteUrl) &&
         !CoreMedia.sourceUsesInAppPlayer({ src: url })
     );
 }
@@ -27,17 +59,21 @@ export function fixPluginfileURL(url: string, token: string, siteUrl: string, ac
         return url;
     }
 
+    // The text is changed, not the parsed address: the ids of stored files are digests of the text.
+    let fixed = url;
     if (useAccessKey) {
-        url = url.replace(/(\/webservice)?\/pluginfile\.php/, () => `/tokenpluginfile.php/${accessKey}`);
+        fixed = fixed.replace(/(\/webservice)?\/pluginfile\.php/, () => `/tokenpluginfile.php/${accessKey}`);
     } else {
-        if (url.startsWith(CorePath.concatenatePaths(siteUrl, 'pluginfile.php'))) {
-            url = url.replace('/pluginfile', '/webservice/pluginfile');
+        if (fixed.startsWith(CorePath.concatenatePaths(siteUrl, 'pluginfile.php'))) {
+            fixed = fixed.replace('/pluginfile', '/webservice/pluginfile');
         }
-        url = addParamsToUrl(url, { token });
+        fixed = addParamsToUrl(fixed, { token });
     }
-
     // Lets the site send files that it keeps in other places.
-    return addParamsToUrl(url, { offline: '1' });
+    fixed = addParamsToUrl(fixed, { offline: '1' });
+
+    // The added folder changes where a ".." leads, so the address that carries the secret is checked too.
+    return isSiteFileUrl(url, siteUrl) && isSiteFileUrl(fixed, siteUrl) ? fixed : url;
 }
 
 export function unfixPluginfileURL(url: string, siteUrl?: string): string {
