@@ -1,8 +1,8 @@
 /** Bits of an activity's "displayoptions": what the frame around its content hides. */
 export const H5P_HIDDEN_PARTS = { FRAME: 1, COPYRIGHT: 8 } as const;
 
-/** Stands in the addresses of packages that the site has checked, and gives to players. */
-export const H5P_CHECKED_PACKAGE = '/core_h5p/export/';
+/** Where the site keeps the packages that it has checked, and gives to players. */
+export const H5P_CHECKED_PACKAGES = { COMPONENT: 'core_h5p', AREA: 'export' } as const;
 
 /** The page by which the site itself plays a package. */
 export const H5P_PLAYER_PATH = '/h5p/embed.php';

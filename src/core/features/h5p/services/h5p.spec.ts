@@ -7,6 +7,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { openFiles } from '../../../../testing/unit/files';
 import { SITE_SCHEMA } from './database/h5p';
 import { CoreH5P } from './h5p';
+import { CoreH5PPluginFileHandler } from './handlers/plugin-file';
 
 interface Library {
     patch?: number;
@@ -84,6 +85,24 @@ describe('Packages of interactive content', () => {
     beforeAll(async () => {
         siteId = (await accounts.signIn()).getId();
         await openFiles(accounts.app);
+    });
+
+    it.each([
+        ['SITE/webservice/pluginfile.php/1/core_h5p/export/a.h5p', true],
+        ['SITE/webservice/pluginfile.php?file=%2F1%2Fcore_h5p%2Fexport%2Fa.h5p', true],
+        ['SITE/webservice/pluginfile.php/5/mod_forum/attachment/1/a.h5p?x=/core_h5p/export/', false],
+        ['SITE/webservice/pluginfile.php/5/mod_forum/attachment/1/core_h5p/export/a.h5p', false],
+        ['SITE/webservice/pluginfile.php/1/core_h5p/export/../../../5/mod_forum/attachment/1/a.h5p', false],
+        ['SITE/webservice/pluginfile.php/1/core_h5p/export/a.h5p?file=/5/mod_forum/attachment/1/a.h5p', false],
+        ['https://other.example/webservice/pluginfile.php/1/core_h5p/export/a.h5p', false],
+    ])('are installed only from where the site keeps checked copies: %s', async (address, isInstalled) => {
+        const install = vi.spyOn(CoreH5P.instance, 'saveH5P').mockResolvedValue();
+        const file = await CoreFile.writeFile('a.h5p', 'a');
+
+        await CoreH5PPluginFileHandler.treatDownloadedFile(address.replace('SITE', accounts.server.url), file, siteId);
+
+        expect(install).toHaveBeenCalledTimes(isInstalled ? 1 : 0);
+        install.mockRestore();
     });
 
     it('load what others need first, and what only their words name', async () => {

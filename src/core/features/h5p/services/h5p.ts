@@ -10,12 +10,14 @@ import type { FilepoolOnProgress } from '@core/services/filepool/downloads';
 import { CoreSites } from '@core/services/sites';
 import { isDiskFull } from '@core/services/utils/dom/errors';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { H5P_CHECKED_PACKAGE, H5P_HIDDEN_PARTS, H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
+import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
+import { H5P_CHECKED_PACKAGES, H5P_HIDDEN_PARTS, H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
 import { CorePath } from '@core/singletons/path';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
+import { parseWebAddress } from '@core/utils/web-address';
 import { CoreH5PCore } from '../classes/core';
 import { CoreH5PFileStorage } from '../classes/file-storage';
 import { CoreH5PFramework } from '../classes/framework';
@@ -58,13 +60,24 @@ export class CoreH5PProvider {
         return site.wsAvailable('core_h5p_get_trusted_h5p_file');
     }
 
+    /** Whether the address is that of a copy that the account's site has checked. Libraries of other packages must not be installed. */
+    isCheckedPackage(url: string, site: CoreSite): boolean {
+        const [, component, area] = getSiteFilePath(url, site.getURL()) ?? [];
+
+        return (
+            component === H5P_CHECKED_PACKAGES.COMPONENT &&
+            area === H5P_CHECKED_PACKAGES.AREA &&
+            parseWebAddress(url)?.origin === parseWebAddress(site.getURL())?.origin
+        );
+    }
+
     /** The copy of a package that the site has checked. Only such copies are played. */
     async getTrustedH5PFile(url: string, siteId?: string, ignoreCache = false): Promise<RemoteFileInfo> {
-        if (url.includes(H5P_CHECKED_PACKAGE)) {
+        const site = await CoreSites.getSite(siteId);
+        if (this.isCheckedPackage(url, site)) {
             return { fileurl: url };
         }
 
-        const site = await CoreSites.getSite(siteId);
         const answer = await site.read<TrustedFileAnswer>(
             'core_h5p_get_trusted_h5p_file',
             // Nobody sees these: the app decides about the frame when it plays the copy.

@@ -7,7 +7,7 @@ import type { PluginFileDownloadableResult, PluginFileHandler } from '@core/serv
 import { CoreSites } from '@core/services/sites';
 import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { H5P_CHECKED_PACKAGE, H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
+import { H5P_PLAYER_PATH } from '@core/site-protocol/h5p';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 
@@ -27,7 +27,7 @@ export class CoreH5PPluginFileHandlerService implements PluginFileHandler {
 
     async isFileDownloadable(file: RemoteFileInfo, siteId?: string): Promise<PluginFileDownloadableResult> {
         const [{ CoreH5P }, site] = await Promise.all([import('../h5p'), CoreSites.getSite(siteId)]);
-        const isChecked = CoreFileHelper.getFileUrl(file).includes(H5P_CHECKED_PACKAGE);
+        const isChecked = CoreH5P.isCheckedPackage(CoreFileHelper.getFileUrl(file), site);
 
         return CoreH5P.canDownloadInSite(site) && (isChecked || CoreH5P.canGetTrustedH5PFileInSite(site))
             ? { downloadable: true }
@@ -35,14 +35,10 @@ export class CoreH5PPluginFileHandlerService implements PluginFileHandler {
     }
 
     async getDownloadableFile(file: RemoteFileInfo, siteId?: string): Promise<RemoteFileInfo> {
+        const [{ CoreH5P }, site] = await Promise.all([import('../h5p'), CoreSites.getSite(siteId)]);
         const url = CoreFileHelper.getFileUrl(file);
-        if (url.includes(H5P_CHECKED_PACKAGE)) {
-            return file;
-        }
 
-        const { CoreH5P } = await import('../h5p');
-
-        return CoreH5P.getTrustedH5PFile(url, siteId);
+        return CoreH5P.isCheckedPackage(url, site) ? file : CoreH5P.getTrustedH5PFile(url, siteId);
     }
 
     async getFileSize(file: RemoteFileInfo): Promise<number | undefined> {
@@ -63,9 +59,12 @@ export class CoreH5PPluginFileHandlerService implements PluginFileHandler {
         siteId = CoreSites.getCurrentSiteId(),
         onProgress?: FilepoolOnProgress,
     ): Promise<void> {
-        const { CoreH5P } = await import('../h5p');
+        const [{ CoreH5P }, site] = await Promise.all([import('../h5p'), CoreSites.getSite(siteId)]);
 
-        await CoreH5P.saveH5P(fileUrl, file, siteId, onProgress);
+        // A parameter can hide the extension until the download is over, so other packages get here too.
+        if (CoreH5P.isCheckedPackage(fileUrl, site)) {
+            await CoreH5P.saveH5P(fileUrl, file, siteId, onProgress);
+        }
     }
 
     async fileDeleted(_fileUrl: string, path: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
