@@ -2,7 +2,7 @@ import { Md5 } from 'ts-md5';
 import { CoreFilepool } from '@core/services/filepool';
 import { useFilepool } from '../../../testing/unit/filepool';
 
-useFilepool();
+const pool = useFilepool();
 
 const site = 'https://campus.example';
 const file = `${site}/webservice/pluginfile.php/5/mod_resource/content`;
@@ -56,6 +56,19 @@ describe('the id of a file', () => {
         expect(new TextEncoder().encode(`${first}.pdf`).length).toBeLessThanOrEqual(255);
         expect(first).toMatch(/^Методические указания .*[а-я ]_[0-9a-f]{32}$/);
         expect(second).not.toBe(first);
+    });
+
+    it("is not that of the site's file on a host whose letters have the same low bytes", async () => {
+        const url = pool.getUrl('a.txt');
+        const host = new URL(url).host;
+        const letter = String.fromCharCode(0x100 + host.charCodeAt(0));
+
+        await CoreFilepool.downloadUrl(pool.siteId, url);
+        for (const start of [letter, encodeURIComponent(letter)]) {
+            expect(await CoreFilepool.getFilePathByUrl(pool.siteId, url.replace(host, start + host.slice(1)))).not.toBe(
+                await CoreFilepool.getFilePathByUrl(pool.siteId, url),
+            );
+        }
     });
 
     it('stays when a downloaded file is uploaded again', () => {

@@ -31,7 +31,10 @@ export class FilepoolPaths {
             ...(await CorePluginFileDelegate.getDownloadableFile({ fileurl: fileUrl, timemodified }, siteId)),
         };
         const site = await CoreSites.getSite(siteId);
-        const url = CoreFileHelper.getFileUrl(file);
+        const address = CoreFileHelper.getFileUrl(file);
+        // File ids are digests of the low byte of each character. Unparsed, a foreign host such as "ųchool.example" would get
+        // the ids of the files of "school.example".
+        const url = site.containsUrl(address) || !URL.canParse(address) ? address : new URL(address).href;
 
         file['fileurl' in file ? 'fileurl' : 'url'] = isForDownload
             ? await site.checkAndFixPluginfileURL(url)
