@@ -23,13 +23,20 @@ describe('CoreViewerIframePage', () => {
 
     it.each([
         [PAGE, PAGE],
-        ['http://school.example', 'http://school.example'],
+        ['http://school.example', 'http://school.example/'],
+        ['https://school.example@other.example/', undefined],
         ['javascript:alert(1)', undefined],
         [' JavaScript:alert(1)', undefined],
         ['data:text/html,<script>alert(1)</script>', undefined],
         ['blob:https://school.example/1', undefined],
     ])('frames only web pages and files of the app: %s', async (url, framed) => {
         expect((await open({ url })).url).toBe(framed);
+    });
+
+    it("shows a stranger's page under the host that the browser loads it from", async () => {
+        const page = await open({ url: 'https://other.example\\@school.example', title: 'School' });
+
+        expect(page).toMatchObject({ title: 'other.example', url: 'https://other.example/@school.example' });
     });
 
     it.each([

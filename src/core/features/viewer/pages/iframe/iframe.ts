@@ -7,7 +7,7 @@ import { CoreMainMenu } from '@core/features/mainmenu/services/mainmenu';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
-import { CoreUrl } from '@core/singletons/url';
+import { parseWebAddress } from '@core/utils/web-address';
 
 /** Shows a web page under a title. */
 @Component({
@@ -28,12 +28,13 @@ export class CoreViewerIframePage implements OnInit {
         const autoLogin = CoreNavigator.getRouteParam<string | boolean>('autoLogin', options);
 
         // Anybody can send a link to this page: other addresses could run scripts inside the app.
-        this.url = CoreUrlUtils.isHttpURL(url) || CoreUrlUtils.isLocalFileUrl(url) ? url : undefined;
+        const page = parseWebAddress(url);
+        this.url = CoreUrlUtils.isLocalFileUrl(url) ? url : page?.href;
         // Older links say "yes", "no" or "check".
         this.autoLogin = typeof autoLogin === 'boolean' ? autoLogin : autoLogin !== 'no';
 
         const title = CoreNavigator.getRouteParam('title', options);
-        this.title = (await this.isOfSite(url)) ? title : CoreUrl.parse(url)?.domain;
+        this.title = (await this.isOfSite(url)) ? title : page?.host;
     }
 
     /** Strangers' pages stand under their address: a link could give them any title. */
