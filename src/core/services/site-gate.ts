@@ -2,9 +2,10 @@ import { CoreErrorWithOptions } from '@core/classes/errors/errorwithoptions';
 import { CoreConstants } from '@core/constants';
 import { Translate } from '@core/singletons/translate';
 import { CoreUrl } from '@core/singletons/url';
+import { parseSiteAddress, toSiteUrl } from '@core/utils/web-address';
 import { CoreSites } from './sites';
 import { CoreSitesFactory } from './sites-factory';
-import { getFixedSites, isAllowedByFixedSites } from './sites/fixed-sites';
+import { getFixedSites, requiresHttps } from './sites/fixed-sites';
 import { CoreDomUtils } from './utils/dom';
 import { CoreTextUtils } from './utils/text';
 import { getPlainName } from './utils/text/plain-name';
@@ -26,15 +27,31 @@ export function agreeToSite(siteUrl: string): void {
 export async function isSiteUrlAllowed(siteUrl: string, checkSiteFinder = true): Promise<boolean> {
     const { multisitesdisplay, onlyallowlistedsites } = CoreConstants.CONFIG;
     const isListed = multisitesdisplay === 'sitefinder' && onlyallowlistedsites;
+    const fixedSites = await getFixedSites();
+    // Another port of the same host can be somebody else's.
+    const isSite = ({ url }: { url: string }): boolean =>
+        CoreUrl.sameDomainAndPath(url, siteUrl) && parseSiteAddress(url)?.port === parseSiteAddress(siteUrl)?.port;
 
-    if (!isListed || !checkSiteFinder || (await getFixedSites()).length) {
-        return isAllowedByFixedSites(siteUrl);
+    if (fixedSites.length) {
+        return fixedSites.some(isSite);
+    }
+    if (!isListed || !checkSiteFinder) {
+        return true;
     }
 
     // "https://school.org/" is found by "school".
     const search = siteUrl.replace(/^https?:\/\//i, '').replace(/\.\w{2,3}\/?$/, '');
 
-    return (await CoreSites.findSites(search)).some(({ url }) => CoreUrl.sameDomainAndPath(url, siteUrl));
+    return (await CoreSites.findSites(search)).some(isSite);
+}
+
+/** Rejects unless a password or a token may be sent to the address. */
+async function checkAddress(siteUrl: string): Promise<void> {
+    const url = parseSiteAddress(siteUrl);
+
+    if (!url || (url.protocol === 'http:' && (await requiresHttps(siteUrl))) || !(await isSiteUrlAllowed(siteUrl))) {
+        throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
+    }
 }
 
 /**
@@ -43,9 +60,7 @@ export async function isSiteUrlAllowed(siteUrl: string, checkSiteFinder = true):
  * @param leaves Whether the user leaves an account for it.
  */
 export async function enterSite(siteUrl: string, leaves = false): Promise<void> {
-    if (!(await isSiteUrlAllowed(siteUrl))) {
-        throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
-    }
+    await checkAddress(siteUrl);
 
     const isKnown = async (): Promise<boolean> =>
         agreedSites.has(getShownAddress(siteUrl)) ||
@@ -79,9 +94,7 @@ export async function enterAccount(siteId: string): Promise<void> {
 
 /** Before somebody is signed in with a token that the app hasn't asked for: it can be anybody's. */
 export async function acceptToken(siteUrl: string, token: string): Promise<void> {
-    if (!(await isSiteUrlAllowed(siteUrl))) {
-        throw new CoreErrorWithOptions(Translate.instant('core.login.sitenotallowed'));
-    }
+    await checkAddress(siteUrl);
 
     const { fullname, username } = await CoreSitesFactory.makeSite(undefined, siteUrl, token).fetchSiteInfo();
 
@@ -97,7 +110,7 @@ export async function acceptToken(siteUrl: string, token: string): Promise<void>
 }
 
 function getShownAddress(siteUrl: string): string {
-    return siteUrl.replace(/^https?:\/\//i, '').replace(/\/$/, '');
+    return CoreUrl.removeProtocol(toSiteUrl(siteUrl) ?? siteUrl);
 }
 
 async function getSiteName(siteUrl: string, name?: string): Promise<string> {

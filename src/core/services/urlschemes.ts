@@ -278,7 +278,8 @@ export class CoreCustomURLSchemesProvider {
             return this.openStoredSite(siteId, data);
         }
 
-        await enterSite(data.siteUrl, CoreSites.isLoggedIn());
+        // Old links say "http". The check begins with "https" anyway, and its result passes the gate again.
+        await enterSite(data.siteUrl.replace(/^http:/i, 'https:'), CoreSites.isLoggedIn());
 
         const modal = await CoreDomUtils.showModalLoading();
         let check: SiteCheckResult;

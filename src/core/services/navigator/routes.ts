@@ -57,7 +57,12 @@ export function findParam(name: string, start: ActivatedRoute | null | undefined
     }
 
     // Pages get a copy of their route, whose parents only the snapshot knows.
-    for (let snapshot = route?.snapshot; snapshot; snapshot = snapshot.parent ?? undefined) {
+    return findSnapshotParam(name, route?.snapshot);
+}
+
+/** Like `findParam`, for guards. */
+export function findSnapshotParam(name: string, start: ActivatedRouteSnapshot | undefined): unknown {
+    for (let snapshot = start; snapshot; snapshot = snapshot.parent ?? undefined) {
         const value = snapshot.queryParams[name] ?? snapshot.params[name];
 
         if (value !== undefined && value !== null) {

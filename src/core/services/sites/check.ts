@@ -17,6 +17,8 @@ import { getSupportConfig } from '@core/services/ws/errors';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { isFalseOrZero } from '@core/utils/values';
+import { toSiteUrl } from '@core/utils/web-address';
+import { requiresHttps } from './fixed-sites';
 import type { SiteCheckResult } from './types';
 
 /** Error code for a site that gives no usable answer. */
@@ -26,9 +28,9 @@ const NO_ANSWER = 'publicconfigfailed';
 export type MakeCannotConnectError = (siteUrl: string | null, options: LoginErrorOptions) => CoreLoginError;
 
 export async function checkSite(typedUrl: string, protocol = 'https://'): Promise<SiteCheckResult> {
-    const siteUrl = CoreUrlUtils.formatURL(typedUrl);
+    const siteUrl = toSiteUrl(typedUrl);
 
-    if (!CoreUrlUtils.isHttpURL(siteUrl)) {
+    if (!siteUrl) {
         throw new CoreError(Translate.instant('core.login.invalidsite'));
     }
     if (!CoreNetwork.isOnline()) {
@@ -38,7 +40,7 @@ export async function checkSite(typedUrl: string, protocol = 'https://'): Promis
     try {
         return await checkSiteWithProtocol(siteUrl, protocol);
     } catch (firstError) {
-        if ((firstError as CoreLoginError).critical) {
+        if ((firstError as CoreLoginError).critical || (protocol === 'https://' && (await requiresHttps(siteUrl)))) {
             throw firstError;
         }
 

@@ -20,6 +20,13 @@ export async function isAllowedByFixedSites(siteUrl: string): Promise<boolean> {
     return !sites.length || sites.some(site => CoreUrl.sameDomainAndPath(siteUrl, site.url));
 }
 
+/** Whether the app's configuration names the site with "https": then it is never asked without encryption. */
+export async function requiresHttps(siteUrl: string): Promise<boolean> {
+    const sites = (await getFixedSites()).filter(({ url }) => CoreUrl.sameDomainAndPath(siteUrl, url));
+
+    return sites.length > 0 && sites.every(({ url }) => /^https:/i.test(url));
+}
+
 /** Rejects for sites that the app isn't for, before they get a password or an account here. */
 export async function refuseOtherSites(siteUrl: string): Promise<void> {
     if (!(await isAllowedByFixedSites(siteUrl))) {

@@ -72,6 +72,17 @@ describe('The page for name and password', () => {
         expect(events.mock.calls).toEqual([['checked'], ['unchecked', true, CoreSites.getCurrentSiteId()]]);
     });
 
+    it("shows the site's instructions in the user's language only", async () => {
+        server.publicConfig = {
+            authinstructions:
+                '<span lang="en" class="multilang">Ask</span><span lang="de" class="multilang">Frag</span>',
+        };
+        const { authInstructions } = await open();
+
+        expect(authInstructions).toContain('Ask');
+        expect(authInstructions).not.toContain('Frag');
+    });
+
     it('tells the styles of the site once, and when it is left', async () => {
         const page = await open();
         page.isBrowserSSO = true;

@@ -15,6 +15,7 @@ import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreApp } from '@core/services/app';
+import { CoreLang } from '@core/services/lang';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -28,6 +29,7 @@ import { CoreLoginOtherWaysComponent } from '../../components/other-ways/other-w
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
+import { getRouteSiteUrl } from '../../services/login-helper/site-url';
 
 /** Where people sign in to a site with name and password, or find its other ways in. */
 @Component({
@@ -76,10 +78,9 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
     );
 
     async ngOnInit(): Promise<void> {
-        try {
-            this.siteUrl = CoreNavigator.getRequiredRouteParam('siteUrl');
-        } catch (error) {
-            void CoreDomUtils.showErrorModal(error);
+        this.siteUrl = getRouteSiteUrl();
+        if (!this.siteUrl) {
+            void CoreDomUtils.showErrorModal('core.login.invalidsite', true);
 
             return CoreNavigator.back();
         }
@@ -163,7 +164,10 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
         this.supportConfig = new CoreUserGuestSupportConfig(this.siteUrl, siteConfig);
         this.siteName = siteConfig.sitename;
         this.logoUrl = CoreLoginHelper.getLogoUrl(siteConfig);
-        this.authInstructions = siteConfig.authinstructions || Translate.instant('core.login.loginsteps');
+        // No filter of the site runs before the user has signed in.
+        this.authInstructions = siteConfig.authinstructions
+            ? await CoreLang.filterMultilang(siteConfig.authinstructions)
+            : Translate.instant('core.login.loginsteps');
         this.canSignup =
             siteConfig.registerauth === 'email' && !CoreLoginHelper.isEmailSignupDisabled(siteConfig, disabledFeatures);
         this.showWaysIn(siteConfig, disabledFeatures, this.supportConfig.canContactSupport());

@@ -15,6 +15,7 @@ import {
     type UserProfileField,
 } from '@core/features/user/services/user-profile-field-delegate';
 import type { CanLeave } from '@core/guards/can-leave';
+import { CoreLang } from '@core/services/lang';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
@@ -31,6 +32,7 @@ import { CoreFeatures } from '@core/utils/feature';
 import { promiseWorks } from '@core/utils/promises';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRouteSiteUrl } from '../../services/login-helper/site-url';
 import type { FieldErrorMessages, SignupFieldCategory } from '../../services/login-helper/types';
 import { type AuthEmailSignupSettings, sendSignup, type SignupFormValues, SignupRefusal } from './signup';
 
@@ -114,7 +116,7 @@ export class CoreLoginEmailSignupPage implements CanLeave, OnInit, OnDestroy {
     );
 
     ngOnInit(): void {
-        this.siteUrl = CoreNavigator.getRouteParam('siteUrl') ?? '';
+        this.siteUrl = getRouteSiteUrl();
 
         if (!this.siteUrl) {
             this.loader.leave(new CoreError('Site URL not supplied.'));
@@ -270,7 +272,7 @@ export class CoreLoginEmailSignupPage implements CanLeave, OnInit, OnDestroy {
         this.openOnSite(CorePath.concatenatePaths(this.siteUrl, 'login/verify_age_location.php'));
     }
 
-    /** For sites whose form the app can't show. */
+    /** For sites whose form or captcha the app can't show. */
     openSignupOnSite(): void {
         this.openOnSite(this.signupUrl);
     }
@@ -348,7 +350,10 @@ export class CoreLoginEmailSignupPage implements CanLeave, OnInit, OnDestroy {
 
     async showAuthInstructions(): Promise<void> {
         if (this.authInstructions) {
-            await CoreTextUtils.viewText(Translate.instant('core.login.instructions'), this.authInstructions);
+            // No filter of the site runs before the user has signed in.
+            const text = await CoreLang.filterMultilang(this.authInstructions);
+
+            await CoreTextUtils.viewText(Translate.instant('core.login.instructions'), text);
         }
     }
 

@@ -10,6 +10,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { PASSWORD_RESET_FAILURES } from '@core/site-protocol/login';
 import { CoreLoginSiteHeaderComponent } from '../../components/site-header/site-header';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { getRouteSiteUrl } from '../../services/login-helper/site-url';
 
 /** Where people ask their site for a new password. The site writes to them. */
 @Component({
@@ -19,7 +20,7 @@ import { CoreLoginHelper } from '../../services/login-helper';
     styleUrl: '../../login.scss',
 })
 export class CoreLoginForgottenPasswordPage implements OnInit {
-    protected readonly siteUrl = CoreNavigator.getRouteParam('siteUrl') ?? '';
+    protected readonly siteUrl = getRouteSiteUrl();
     protected readonly siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
     protected readonly logoUrl = this.siteConfig && CoreLoginHelper.getLogoUrl(this.siteConfig);
 
