@@ -1,5 +1,6 @@
 import { AreaEditor } from './area-editor';
 import { toFormHtml } from './editable-html';
+import { cleanPasted } from './pasted';
 
 it.each([
     { into: '', pasted: 'p', line: '<p>milk</p>' },
@@ -26,6 +27,18 @@ it.each([
 
         expect(toFormHtml(area.innerHTML)).toBe(line);
     }
+    editor.destroy();
+    area.remove();
+});
+
+it('A pasted frame is saved with the text, but not loaded in the editor', async () => {
+    const html = '<p>A film:<iframe src="https://film.example/1"></iframe></p>';
+    const area = document.body.appendChild(document.createElement('div'));
+    const editor = new AreaEditor(area).setHTML('');
+    editor.insertContent((await cleanPasted(html)).content);
+
+    expect(area.querySelector('iframe')).toBeNull();
+    expect(toFormHtml(area.innerHTML)).toContain(html);
     editor.destroy();
     area.remove();
 });

@@ -1,6 +1,6 @@
 import Squire from 'squire-rte';
 import { CoreLogger } from '@core/singletons/logger';
-import { holdsLines, toEditable, toFormHtml } from './editable-html';
+import { holdsLines, setActivePartsAside, toEditable, toFormHtml } from './editable-html';
 
 /** Of each state that can be brought back, a copy of the text is kept. Of long texts, fewer. */
 const UNDO = { documentSizeThreshold: 100_000, undoLimit: 30 };
@@ -62,6 +62,8 @@ export class AreaEditor extends Squire {
                 writeSpace(editor, event, range);
             }
         });
+        // The library unwraps most elements that it doesn't know, but would insert frames as they are.
+        this.addEventListener('willPaste', event => setActivePartsAside((event as CustomEvent).detail.fragment));
         // Keyboards of phones tell no keys, only that a word begins. Its element must not change then.
         this.addEventListener('compositionstart', () => this._recordUndoState(null as unknown as Range));
     }

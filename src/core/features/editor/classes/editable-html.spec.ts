@@ -1,3 +1,4 @@
+import { ATTACKS } from '../../../../testing/site-texts';
 import { toEditable, toFormHtml } from './editable-html';
 
 describe('Texts that are edited', () => {
@@ -15,6 +16,8 @@ describe('Texts that are edited', () => {
         '<iframe src="about:blank#1"></iframe><object data="about:blank#2"></object>',
         '<style>body { display: none }</style><p>x</p><script>window.attacked = 1</script>',
         '<svg><animate onbegin="attacked = 1" dur="1s"></animate></svg>',
+        '<p>a</p><form><input name="children"><input name="children"><p><iframe src="about:blank#3"></iframe></p></form>',
+        '<div><form>JavaScript: <input name="localName"><input name="outerHTML"><input name="replaceWith"></form></div>',
         '<input autofocus="" name="title" onfocus="attacked = 1">',
         'Words <mark class="a">without</mark> <del>a</del> paragraph\n<hr>\n<p></p>\n',
         '<ul class="">\n  <li>one\n<ul><li>two</li></ul></li>\n <!-- three -->\n</ul>',
@@ -30,6 +33,31 @@ describe('Texts that are edited', () => {
         expect('attacked' in window).toBe(false);
         expect(getComputedStyle(document.body).display).toBe('block');
         expect(area.querySelector('[name], [src^="about"], [onerror], script')).toBeNull();
+    });
+
+    it('keep the words around a hostile part editable, and let none of it into the page', () => {
+        for (const [name, attack] of Object.entries(ATTACKS)) {
+            const content = toEditable(`<p>Before</p>${attack}`);
+            const active = [...content.querySelectorAll('*')].filter(
+                element =>
+                    element.matches('form, iframe, object, embed, script, style, svg, [name]') ||
+                    element.getAttributeNames().some(attribute => /^on[a-z]+$/.test(attribute)),
+            );
+
+            expect.soft(content.firstElementChild?.textContent, name).toBe('Before');
+            expect.soft(active, name).toEqual([]);
+        }
+    });
+
+    it('are set aside whole when an element was overlooked', () => {
+        const html = '<p>a</p><iframe src="about:blank#4"></iframe>';
+        const children = vi.spyOn(DocumentFragment.prototype, 'children', 'get').mockReturnValue([] as never);
+        const content = toEditable(html);
+        children.mockRestore();
+        area.replaceChildren(content);
+
+        expect(area.querySelector('iframe')).toBeNull();
+        expect(toFormHtml(area.innerHTML)).toBe(html);
     });
 
     it('are written with the tags that say what is meant, and with the addresses of the site', () => {

@@ -25,10 +25,10 @@ const PLAIN_NAME = /^[\w:.-]+$/;
 const INLINE =
     /^(a|abbr|acronym|b|bdi|bdo|big|br|cite|code|data|del|dfn|em|font|hr|i|img|ins|kbd|label|mark|nobr|q|rp|rt|ruby|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var|wbr)$/;
 const BLOCK =
-    /^(address|article|aside|blockquote|caption|center|col|colgroup|dd|details|div|dl|dt|fieldset|figcaption|figure|footer|form|h[1-6]|header|hgroup|legend|li|main|menu|nav|ol|p|pre|section|summary|table|tbody|td|tfoot|th|thead|tr|ul)$/;
+    /^(address|article|aside|blockquote|caption|center|col|colgroup|dd|details|div|dl|dt|fieldset|figcaption|figure|footer|h[1-6]|header|hgroup|legend|li|main|menu|nav|ol|p|pre|section|summary|table|tbody|td|tfoot|th|thead|tr|ul)$/;
 
 /** The editor would turn a whole cell into a list, so its text has a line of its own in there. */
-const HOLDS_LINES = /^(td|th|dd|dt|caption|figcaption|blockquote|details|fieldset|form)$/;
+const HOLDS_LINES = /^(td|th|dd|dt|caption|figcaption|blockquote|details|fieldset)$/;
 
 /** Without a line break in it, nobody can write in an empty one. */
 const NEEDS_LINE = /^(p|div|li|h[1-6]|td|th|dd|dt|blockquote|pre|figcaption|caption|summary)$/;
@@ -61,7 +61,25 @@ export function toEditable(html: string): DocumentFragment {
     template.innerHTML = html;
     arrange(template.content);
 
+    // Should an active element have been missed, none of the text enters the page. It can still be edited as HTML.
+    if (!findWritten(template.content).every(isInert)) {
+        const line = makeUnwritten('div');
+        line.append(makeTextPicture(html, 'HTML'));
+        template.content.replaceChildren(line);
+    }
+
     return template.content;
+}
+
+/** Sets aside the frames and other active parts of pasted content, which is otherwise ready for the editor. */
+export function setActivePartsAside(content: DocumentFragment): void {
+    for (const element of findWritten(content)) {
+        if (isKnown(element)) {
+            setAttributesAside(element);
+        } else {
+            setElementAside(element, makePicture(element));
+        }
+    }
 }
 
 /** What the area holds as the form sends it: with the site's addresses, and with all that was set aside. */
@@ -158,12 +176,30 @@ function arrange(parent: Element | DocumentFragment): void {
     }
 }
 
+/** Whether the editor may hold an element of this kind. */
+function isKnown(element: Element): boolean {
+    return !(element instanceof HTMLFormElement) && (INLINE.test(element.localName) || BLOCK.test(element.localName));
+}
+
+/** The elements that come from the text: all but the editor's placeholders. */
+function findWritten(content: DocumentFragment): Element[] {
+    return [...content.querySelectorAll(`:not([${ASIDE}])`)];
+}
+
+function isInert(element: Element): boolean {
+    return isKnown(element) && ![...element.attributes].some(isActive);
+}
+
 function arrangeElement(element: Element): Element {
+    if (element instanceof HTMLFormElement) {
+        return setFormAside(element);
+    }
+
     const { localName } = element;
     if (HIDDEN_ELEMENT.test(localName)) {
         return setElementAside(element, document.createElement('input'));
     }
-    if (!INLINE.test(localName) && !BLOCK.test(localName)) {
+    if (!isKnown(element)) {
         return setElementAside(element, makePicture(element));
     }
 
@@ -263,6 +299,28 @@ function setElementAside(element: Element, placeholder: HTMLInputElement | HTMLI
     return placeholder;
 }
 
+/** A field named "children" or "localName" shadows that member of its form, so no member of the form is read. */
+function setFormAside(form: HTMLFormElement): Element {
+    // In the page's own document, the form's pictures would begin to load.
+    const box = document.createElement('template').content.ownerDocument.createElement('div');
+    Element.prototype.replaceWith.call(form, box);
+    box.append(form);
+
+    const picture = makeTextPicture(box.innerHTML, box.textContent.trim() || 'form');
+    box.replaceWith(picture);
+
+    return picture;
+}
+
+/** A placeholder that shows `label` and is saved as `html`. */
+function makeTextPicture(html: string, label: string): HTMLImageElement {
+    const picture = document.createElement('img');
+    picture.alt = label;
+    picture.setAttribute(ASIDE, String(keepPiece(html)));
+
+    return picture;
+}
+
 /** Stands for a film, a frame, a field or a drawing, so that it can be passed, moved and deleted like a letter. */
 function makePicture(element: Element): HTMLImageElement {
     const picture = document.createElement('img');
@@ -299,6 +357,10 @@ function setAttributesAside(element: Element): void {
 }
 
 function isActive({ name, value }: Attr): boolean {
+    if (name.startsWith(ASIDE)) {
+        return false;
+    }
+
     // Browsers ignore blanks inside.
     return ACTIVE_ATTRIBUTE.test(name) || (PLAIN_NAME.test(name) && /javascript:/i.test(value.replace(/\s/g, '')));
 }
