@@ -9,7 +9,7 @@ import { findFiles, ROOT } from './files';
 import { generate } from './generate';
 import { joinStartScripts } from './join-scripts';
 import { writePacks } from './pack';
-import { protectPage } from './policy';
+import { keepMathJaxOutOfFrames, protectPage } from './policy';
 import { preloadFirstPage } from './preload';
 
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
@@ -87,6 +87,7 @@ export async function finishBuild(folder: string): Promise<void> {
     await joinStartScripts(folder);
     preloadFirstPage(folder);
     protectPage(folder);
+    keepMathJaxOutOfFrames(folder);
 
     const files = listFiles(folder);
     writePacks(folder, files);

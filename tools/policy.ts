@@ -62,6 +62,17 @@ export function protectPage(folder: string): void {
     );
 }
 
+/**
+ * MathJax evaluates the configuration scripts of the document that loads it. A frame in the app's page could run any code that
+ * way, although the policy forbids inline scripts. Only the app's own window needs the library.
+ */
+export function keepMathJaxOutOfFrames(folder: string): void {
+    const path = join(folder, 'assets/lib/mathjax/MathJax.js');
+    const guard = 'if (window !== top) throw new Error("MathJax must not run in a frame.");';
+
+    writeFileSync(path, `${guard}\n${readFileSync(path, 'utf8')}`);
+}
+
 function digest(code: string): string {
     return `'sha256-${createHash('sha256').update(code).digest('base64')}'`;
 }

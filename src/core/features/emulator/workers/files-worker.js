@@ -42,6 +42,9 @@ const PATIENCE = 3000;
 
 const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
 
+/** Destinations of requests whose response the browser runs. */
+const CODE_DESTINATIONS = /(script|worker|worklet)$/;
+
 /** @typedef {{ name: string, cache: Cache }} Build */
 
 /**
@@ -104,6 +107,11 @@ worker.addEventListener('fetch', event => {
  * @param {Request} request
  */
 async function serveFile(url, request) {
+    // Any text can have a stranger's file stored here, where the page's policy takes it for one of the app's own.
+    if (CODE_DESTINATIONS.test(request.destination)) {
+        return new Response('Forbidden', { status: 403 });
+    }
+
     const segments = url.pathname.substring(FILES_PATH.length).split('/').filter(Boolean).map(decodeURIComponent);
     const name = segments.pop();
 
