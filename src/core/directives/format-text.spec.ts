@@ -9,6 +9,7 @@ import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
 import { CoreIcons } from '@core/singletons/icons';
 import { useAccounts } from '../../testing/unit/account';
@@ -187,6 +188,26 @@ describe('a text of the site', () => {
         expect(open.mock.lastCall?.[0]).toBe(`${server.url}/a`);
         expect(element.querySelector('source[target-src]')?.hasAttribute('src')).toBe(false);
         expect(element.querySelector('video')?.getAttribute('controlsList')).toBe('nodownload');
+        page.destroy();
+    });
+
+    it.each([
+        ['<a href="URL"><video class="tap"></video></a>', 1],
+        ['<a href="URL"><table><tr><td><a class="tap">a</a></td></tr></table></a>', 1],
+        ['<svg><a xlink:href="URL"><text class="tap">a</text></a></svg>', 1],
+        ['<a href="https://unused.example/" data-app-url="URL" class="tap">a</a>', 1],
+        ['<a href="" class="tap">a</a>', 0],
+    ])('never leaves a link to the browser: %s', async (html, times) => {
+        const url = 'https://other.example/';
+        const open = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockResolvedValue();
+        const { page, element } = show({ text: html.replace('URL', url) });
+        await page.instance.directive.ready();
+
+        const click = new MouseEvent('click', { bubbles: true, cancelable: true });
+        element.querySelector('.tap')!.dispatchEvent(click);
+
+        expect(click.defaultPrevented).toBe(true);
+        await vi.waitFor(() => expect(open.mock.calls.map(([address]) => address)).toEqual(Array(times).fill(url)));
         page.destroy();
     });
 

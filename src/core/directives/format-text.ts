@@ -21,6 +21,7 @@ import { CoreFilterDelegate } from '@core/features/filter/services/filter-delega
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
+import { CoreDom } from '@core/singletons/dom';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import type { SiteHtmlKind } from '@core/utils/clean-html';
 import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
@@ -97,12 +98,17 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     /** The newest text wins, however long the filters of an older one take. */
     private rendering = 0;
 
+    /** The link of each click whose default action `holdLink` has prevented. */
+    private readonly heldLinks = new WeakMap<Event, HTMLElement>();
+
     constructor() {
         CoreDirectivesRegistry.register(this.element, this);
         this.element.classList.add('core-loading');
         // Whoever wrote it may write from the right.
         this.element.dir ||= 'auto';
         this.element.innerHTML = '&nbsp;';
+        // Here, not at each link: filters add some later.
+        this.element.addEventListener('click', event => this.holdLink(event), { capture: true });
         this.element.addEventListener('click', event => this.elementClicked(event));
     }
 
@@ -142,18 +148,30 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         }
     }
 
+    /**
+     * Keeps the browser from following a link, before any element inside it can stop the click. The link is opened when the
+     * click bubbles back, so that elements with an action of their own come first.
+     */
+    private holdLink(event: Event): void {
+        const link = CoreDom.closestLink(event.target);
+        if (link && !event.defaultPrevented) {
+            event.preventDefault();
+            this.heldLinks.set(event, link);
+        }
+    }
+
     elementClicked(event: Event): void {
-        if (event.defaultPrevented) {
+        const link = this.heldLinks.get(event);
+        if (link) {
+            event.stopPropagation();
+            const opener = new CoreLinkDirective(new ElementRef(link));
+            opener.capture = true;
+            void opener.open();
+
             return;
         }
 
-        // Here, not at each link: filters add some later.
-        const link = (event.target as Element).closest<HTMLElement>('a, area');
-        if (link?.matches('[href], [*|href]')) {
-            const opener = new CoreLinkDirective(new ElementRef(link));
-            opener.capture = true;
-            void opener.performAction(event);
-
+        if (event.defaultPrevented) {
             return;
         }
 

@@ -96,6 +96,15 @@ describe('links', () => {
         page.destroy();
     });
 
+    it('with an empty address do not restart the app', () => {
+        const { page, link, event } = click({});
+        expect(event.defaultPrevented).toBe(false);
+
+        link.setAttribute('href', '');
+        expect(link.dispatchEvent(new MouseEvent('click', { cancelable: true }))).toBe(false);
+        page.destroy();
+    });
+
     it('that hide a script behind escapes open nothing', async () => {
         const handleLink = vi.spyOn(CoreContentLinksHelper.instance, 'handleLink');
         const { page, event } = click({ url: 'java%73cript:alert(1)', capture: true });

@@ -50,15 +50,18 @@ export class CoreLinkDirective implements OnChanges, OnInit {
             return;
         }
 
-        const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
-        const href = input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
-        if (!href) {
-            return;
+        // The browser would take an empty address for the app's own, and restart the app.
+        if (this.getAddress() || event.composedPath().some(part => CoreDom.closestLink(part))) {
+            event.preventDefault();
+            event.stopPropagation();
+            await this.open();
         }
+    }
 
-        event.preventDefault();
-        event.stopPropagation();
-        if (isScript(href)) {
+    /** Opens the address, if there is one. */
+    async open(): Promise<void> {
+        const href = this.getAddress();
+        if (!href || isScript(href)) {
             return;
         }
 
@@ -76,6 +79,12 @@ export class CoreLinkDirective implements OnChanges, OnInit {
         // An address inside of another one would lose its escapes.
         const isWebPage = CoreUrlUtils.isHttpURL(href) && !CoreUrlUtils.isLocalFileUrl(href);
         await (isWebPage ? this.openExternalLink(href, openIn) : this.navigate(decoded, openIn));
+    }
+
+    private getAddress(): string | null {
+        const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
+
+        return input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
     }
 
     protected async navigate(href: string, openIn?: string | null): Promise<void> {

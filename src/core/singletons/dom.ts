@@ -353,6 +353,11 @@ export class CoreDom {
         );
     }
 
+    /** The link that the browser follows on a click on the element. Anchors without an address don't count. */
+    static closestLink(target: EventTarget | null): HTMLElement | null {
+        return target instanceof Element ? target.closest('a[*|href], area[href]') : null;
+    }
+
     /**
      * Makes an element that is no button work like one: by click, space and enter, and for screen readers.
      * It does nothing while its attribute `data-disabled-a11y-clicks` is "true".

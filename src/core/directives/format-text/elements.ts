@@ -9,6 +9,8 @@ import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { setFrameAddress } from '@core/services/utils/iframe/elements';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { CoreDom } from '@core/singletons/dom';
+import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
 import { CoreUrl } from '@core/singletons/url';
 import { Translate } from '@core/singletons/translate';
 import { adaptImage } from './images';
@@ -186,8 +188,10 @@ export class SiteTextElements {
         }
         media.querySelectorAll('track').forEach(track => this.addExternalContent(track));
 
-        // A click plays it; it neither folds the text nor opens what the text stands for.
-        media.addEventListener('click', event => event.stopPropagation());
+        // Outside of links, a click plays it; it neither folds the text nor opens what the text stands for.
+        if (!CoreDom.closestLink(media)) {
+            media.addEventListener('click', event => event.stopPropagation());
+        }
         this.controllers.push(new MediaElementController(media, this.options.isEnabled));
     }
 
@@ -199,7 +203,7 @@ export class SiteTextElements {
             const isDocument = /\.pdf$/i.test(new URL(frame.src).pathname);
             if (isDocument) {
                 // Browsers show no document in a frame with limits. The site's files are what their names say.
-                if (!site?.isSitePluginFileUrl(frame.src)) {
+                if (!site || !getSiteFilePath(frame.src, site.getURL())) {
                     return frame.replaceWith(createLink(frame));
                 }
                 frame.removeAttribute('sandbox');

@@ -10,6 +10,7 @@ import { ModalController } from '@core/singletons/ionic';
 import { nextTicks, wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { CoreDomUtils } from './dom';
+import { CoreUtils } from './utils';
 
 @Component({ template: 'Choose' })
 class ModalComponent {}
@@ -65,6 +66,24 @@ describe('dialogs', () => {
             field.remove();
         },
     );
+
+    it('leaves no link of an alert to the browser', async () => {
+        const open = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockResolvedValue();
+        await CoreDomUtils.showAlert(
+            'Links',
+            `<a href="" class="tap">a</a>
+            <a href="https://a.example/"><table><tr><td><a class="tap">b</a></td></tr></table></a>
+            <svg><a xlink:href="https://b.example/"><text class="tap">c</text></a></svg>`,
+        );
+        const followed = findAll('ion-alert .tap').filter(part =>
+            part.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true })),
+        );
+
+        expect(followed).toEqual([]);
+        expect(open.mock.calls).toEqual([['https://a.example/'], ['https://b.example/']]);
+        open.mockRestore();
+        await press('OK');
+    });
 
     it('tells whether the user agreed', async () => {
         const answers = [CoreDomUtils.showConfirm('Go on?'), CoreDomUtils.showDeleteConfirm()].map(answer =>

@@ -4,6 +4,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreLang } from '@core/services/lang';
 import { Sites } from '@core/services/sites/contract';
 import { AlertController } from '@core/singletons/ionic';
+import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
 import { cleanHtml } from '@core/utils/clean-html';
 import { CoreTextUtils } from '../text';
@@ -119,18 +120,22 @@ async function createAlert(options: AlertOptions): Promise<HTMLIonAlertElement> 
 
 /** Has the links of a text open in the system's browser. */
 export function treatAnchors(container: HTMLElement): void {
-    for (const anchor of container.querySelectorAll('a, area')) {
-        anchor.addEventListener('click', event => {
-            const href = anchor.getAttribute('href');
-            if (event.defaultPrevented || !href) {
-                return;
-            }
+    const openLink = (event: Event): void => {
+        const link = CoreDom.closestLink(event.target);
+        if (!link || event.defaultPrevented) {
+            return;
+        }
 
-            event.preventDefault();
-            event.stopPropagation();
+        // Also for an empty address, with which the browser would restart the app.
+        event.preventDefault();
+        event.stopPropagation();
+        const href = link.getAttribute('href') || link.getAttribute('xlink:href');
+        if (href) {
             void CoreUtils.openInBrowser(href);
-        });
-    }
+        }
+    };
+
+    container.addEventListener('click', openLink, { capture: true });
 }
 
 /** Asks a question with two answers. Rejects with a `CoreCanceledError` when the user declines. */
