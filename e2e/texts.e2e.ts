@@ -83,6 +83,58 @@ test('The policy of the page stops scripts in markup by itself', async ({ app })
     expect(await page.evaluate(() => hits)).toEqual([]);
 });
 
+test('Neither MathJax in a frame nor a stored file gets a script past the policy of the page', async ({ app }) => {
+    const { page } = app;
+    await watch(page);
+    await app.openAs('student');
+    await page.waitForFunction(() => navigator.serviceWorker.controller);
+
+    const stored = await page.evaluate(async () => {
+        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('files', { create: true });
+        const file = await (await folder.getFileHandle('a.js', { create: true })).createWritable();
+        await file.write('hit()');
+        await file.close();
+
+        const script = Object.assign(document.createElement('script'), { src: '/_fs/files/a.js' });
+        const frame = Object.assign(document.createElement('iframe'), {
+            srcdoc: '<script type="text/x-mathjax-config">top.hit()</script><script src="/assets/lib/mathjax/MathJax.js"></script>',
+        });
+        for (const element of [script, frame]) {
+            await new Promise(done => (document.body.appendChild(element).onload = element.onerror = done));
+        }
+
+        return (await fetch(script.src)).text();
+    });
+
+    expect(stored).toBe('hit()');
+    expect(await page.evaluate(() => hits)).toEqual([]);
+    expect(app.faults.splice(0)).toEqual(['Error: MathJax must not run in a frame.']);
+});
+
+test("A stranger's page that poses as an interactive content can't replace the app", async ({ app, site }) => {
+    const { page } = app;
+    const address = 'https://evil.example/';
+    const texts = [
+        `<div class="core-h5p-tmp-placeholder" data-player-src="${address}">a</div>`,
+        `<iframe class="h5p-iframe" src="${address}"></iframe>`,
+    ];
+    const { id } = site
+        .rows(labels)
+        .add({ course: COURSES.statistics, section: 0, name: 'H5P', intro: texts.join('') });
+    const players = page.locator(`#core-course-module-${getModuleId('label', id)} core-h5p-player`);
+    const body = `<button onclick="try { top.location = '/away' } catch { this.textContent = 'Refused' }">Go</button>`;
+    await page.context().route(`${address}**`, route => route.fulfill({ contentType: 'text/html', body }));
+    await app.openAs('student', `/main/home/course/${COURSES.statistics}/contents`);
+    await expect(players).toHaveCount(texts.length);
+
+    for (const player of await players.all()) {
+        const button = player.frameLocator('iframe').getByRole('button');
+        await player.getByRole('button').click();
+        await button.click();
+        await expect(button).toHaveText('Refused');
+    }
+});
+
 function findMissing(text: Element, parts: string[]): string[] {
     return parts.filter(part =>
         part.startsWith('text:') ? !text.textContent.includes(part.slice(5)) : !text.querySelector(part),
@@ -124,7 +176,7 @@ function touchEverything(): string[] {
             element.focus?.();
             element.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
 
-            return element.matches(':is(a, area)[*|href]') && element.dispatchEvent(click);
+            return element.closest(':is(a, area)[*|href]') && element.dispatchEvent(click);
         })
         .map(({ outerHTML }) => outerHTML);
 }

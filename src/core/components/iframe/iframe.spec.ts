@@ -48,6 +48,23 @@ it.each([
     await vi.waitFor(() => expect(getAddress()).toBe(expected));
 });
 
+it.each([
+    { src: 'https://other.example/page', shown: 'in a sandbox' },
+    { src: 'SITE/pluginfile.php/1/mod_page/content/0/a.html', shown: 'in a sandbox' },
+    { src: 'SITE/pluginfile.php/1/mod_page/content/0/a.pdf', shown: 'without a sandbox' },
+    { src: 'SITE/go.php/a.pdf?x=/pluginfile.php', shown: 'as a link' },
+    { src: 'https://other.example/a.pdf', shown: 'as a link' },
+])('shows $src $shown', async ({ src, shown }) => {
+    const getLink = (): Element | null => component.location.nativeElement.querySelector('[core-link]');
+    show({ src: src.replace('SITE', accounts.server.url), allowAutoLogin: false });
+    await vi.waitUntil(() => component.instance.initialized);
+
+    expect(!!getLink()).toBe(shown === 'as a link');
+    expect(!!getAddress()).toBe(shown !== 'as a link');
+    expect(getFrame().sandbox.contains('allow-scripts')).toBe(shown !== 'without a sandbox');
+    expect(getFrame().sandbox.value).not.toContain('top-navigation');
+});
+
 it('shows a video of Vimeo in the player of the site', async () => {
     show({ src: 'https://player.vimeo.com/video/123?h=ab' });
 

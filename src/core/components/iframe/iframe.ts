@@ -16,6 +16,7 @@ import { NavigationStart } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreLinkDirective } from '@core/directives/link';
 import type { OpenFrame } from '@core/native/folder-frames';
 import { StatusBar } from '@core/native/status-bar';
 import { getPackageFolder } from '@core/services/filepool/packages';
@@ -27,10 +28,13 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { isFrameInside } from '@core/services/utils/iframe/elements';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
 import { DomSanitizer, NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreUrl } from '@core/singletons/url';
+import { FRAME_RIGHTS } from '@core/utils/frame-rights';
 import { isTrueOrOne } from '@core/utils/values';
+import { parseWebAddress } from '@core/utils/web-address';
 
 const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
 
@@ -44,7 +48,7 @@ const TABLET_SIZE = 600;
  */
 @Component({
     selector: 'core-iframe',
-    imports: [BASIC_PARTS, CoreNavBarButtonsComponent],
+    imports: [BASIC_PARTS, CoreLinkDirective, CoreNavBarButtonsComponent],
     templateUrl: './iframe.html',
     styleUrl: './iframe.scss',
     host: { '[class.core-iframe-filling]': "iframeHeight === '100%'" },
@@ -94,6 +98,8 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     fullscreen = false;
     initialized = false;
 
+    /** Address of a PDF that is offered as a link, because it may not be shown in the frame. */
+    protected documentUrl?: string;
     protected navSubscription?: Subscription;
     protected orientationObs?: ListenerHandle;
     protected readonly messageListenerFunction = (event: MessageEvent): void => this.onIframeMessage(event);
@@ -183,6 +189,16 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         // Any other address would be a page or a script of the app's own.
         let url = src && (isLocal || CoreUrlUtils.isHttpURL(src)) ? src : '';
 
+        // Browsers show no PDF in a sandbox. Only the site's files are known to be what their names say.
+        const address = isLocal ? undefined : parseWebAddress(url);
+        const isDocument = !!address && /\.pdf$/i.test(address.pathname);
+        const site = CoreSites.getCurrentSite();
+        const isSiteDocument = isDocument && !!site && !!getSiteFilePath(url, site.getURL());
+        this.documentUrl = isDocument && !isSiteDocument ? url : undefined;
+        if (this.documentUrl) {
+            url = '';
+        }
+
         if (!this.initialized) {
             this.loading = !isLocal;
         }
@@ -197,7 +213,15 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
             this.safeUrl = this.emptyUrl;
         } else {
             await this.close();
-            this.iframe.nativeElement.removeAttribute('sandbox');
+            if (src !== this.src) {
+                return;
+            }
+
+            if (isSiteDocument) {
+                this.iframe.nativeElement.removeAttribute('sandbox');
+            } else {
+                this.iframe.nativeElement.setAttribute('sandbox', FRAME_RIGHTS);
+            }
             this.safeUrl = url ? DomSanitizer.bypassSecurityTrustResourceUrl(url) : this.emptyUrl;
         }
         setTimeout(() => {

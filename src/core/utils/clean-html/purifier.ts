@@ -1,6 +1,7 @@
 import createPurifier, { type Config, type DOMPurify } from 'dompurify';
 import { CoreConstants } from '@core/constants';
 import type { SiteHtmlKind } from '../clean-html';
+import { FRAME_RIGHTS } from '../frame-rights';
 import { isolateSheet } from './style-sheets';
 
 /** Form fields by themselves. A form of the text's own could send what is typed anywhere, so `form` is never allowed. */
@@ -45,14 +46,6 @@ const QUESTION_CONFIG: Config = {
 /** What a frame may ask the device for. Camera, microphone and place would be asked for in the app's name. */
 const FRAME_FEATURES =
     /^(accelerometer|autoplay|clipboard-write|encrypted-media|fullscreen|gyroscope|picture-in-picture|web-share)$/;
-
-/** All but leading the whole app to another page. */
-const FRAME_RIGHTS = [
-    ...['scripts', 'same-origin', 'forms', 'modals', 'downloads', 'presentation', 'orientation-lock', 'pointer-lock'],
-    ...['popups', 'popups-to-escape-sandbox'],
-]
-    .map(right => `allow-${right}`)
-    .join(' ');
 
 /**
  * Names that the app or its libraries look for on the window before they exist there. An element with such an id would be
