@@ -60,6 +60,7 @@ const LATE = [
     ['core/directives/swipe-navigation', 'core/features/usertours'],
     // Links to the site, wherever they come from.
     ['core/services', 'core/features/contentlinks/services'],
+    ['core/singletons/window', 'core/features/contentlinks/services'],
     // Names in two languages, before any filter is there.
     ['core/services/lang', 'addons/filter'],
     ['core/services/groups', 'core/features/courses/services'],

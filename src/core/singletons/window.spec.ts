@@ -1,5 +1,7 @@
+import { CoreContentLinksHelper } from '../features/contentlinks/services/contentlinks-helper';
 import { CoreApp } from '../services/app';
 import { CoreConfig } from '../services/config';
+import { CoreUtils } from '../services/utils/utils';
 import { useApp } from '../../testing/unit/app';
 import { CoreWindow } from './window';
 
@@ -31,6 +33,19 @@ describe('CoreWindow', () => {
 
         return message;
     };
+
+    it.each([
+        { name: '_blank', hasScreen: true, opensBrowser: false },
+        { name: '_blank', hasScreen: false, opensBrowser: true },
+        { name: '_system', hasScreen: true, opensBrowser: true },
+    ])('prefers a screen of the app to the browser: %o', async ({ name, hasScreen, opensBrowser }) => {
+        vi.spyOn(CoreContentLinksHelper.instance, 'handleLink').mockResolvedValue(hasScreen);
+        const openInBrowser = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockResolvedValue();
+        await CoreWindow.open('https://school.example/course/view.php?id=2', name);
+
+        expect(openInBrowser).toHaveBeenCalledTimes(opensBrowser ? 1 : 0);
+        vi.restoreAllMocks();
+    });
 
     it('asks before the browser opens, until the user has heard enough', async () => {
         const url = 'https://example.org/?a=1&b=<i>2</i>';

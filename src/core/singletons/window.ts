@@ -5,18 +5,13 @@ const DONT_ASK_SETTING = 'dont_ask_before_browser';
 
 /** Opens what a page or a frame wants to show in another window. */
 export class CoreWindow {
-    /**
-     * Opens links to what the app can show itself, and resolves with whether it did. Given by the feature that knows
-     * the site's links.
-     */
-    static openInsideApp?: (url: string) => Promise<boolean>;
-
     /** Opens an address inside the app, with an app of the device, or in the browser. */
     static async open(url: string, name?: string): Promise<void> {
-        const [{ CoreSites }, { CoreUrlUtils }, { CoreUtils }] = await Promise.all([
+        const [{ CoreSites }, { CoreUrlUtils }, { CoreUtils }, { CoreContentLinksHelper }] = await Promise.all([
             import('../services/sites'),
             import('../services/utils/url'),
             import('../services/utils/utils'),
+            import('../features/contentlinks/services/contentlinks-helper'),
         ]);
 
         if (CoreUrlUtils.isLocalFileUrl(url)) {
@@ -24,7 +19,7 @@ export class CoreWindow {
 
             return;
         }
-        if (name !== '_system' && (await CoreWindow.openInsideApp?.(url))) {
+        if (name !== '_system' && (await CoreContentLinksHelper.handleLink(url, undefined, true, true))) {
             return;
         }
 
