@@ -66,8 +66,7 @@ describe('The pages that a site has made for browsers', () => {
             ...sent,
         });
         // What is handed in when the time is up.
-        const isWritten = [LESSON_PAGE_ESSAY, LESSON_PAGE_NUMERICAL].includes(qtype);
-        expect(AddonModLessonHelper.hasWords(question, form.value)).toBe(isWritten);
+        expect(AddonModLessonHelper.hasEssayText(question, form.value)).toBe(qtype === LESSON_PAGE_ESSAY);
     });
 
     test('have buttons, also those of old lessons, and not the forms without one', () => {

@@ -177,11 +177,12 @@ export class AddonModLessonHelperProvider {
         return values;
     }
 
-    /** Whether somebody has written something. Choices are made with the button, and may be changed until then. */
-    hasWords({ input, textarea }: LessonQuestion, values: LessonPageFields): boolean {
-        const { name = '' } = textarea ?? input ?? {};
-
-        return !!String(values[name] ?? '').trim();
+    /**
+     * Whether the form holds essay text, which is handed in when the time is up. Other answers are graded automatically, so an
+     * unfinished one would count as wrong.
+     */
+    hasEssayText({ textarea }: LessonQuestion, values: LessonPageFields): boolean {
+        return !!textarea && !!String(values[textarea.name] ?? '').trim();
     }
 
     /** Leaves out the question, which still stands above. */

@@ -427,7 +427,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     private readWritten(): WrittenPage | undefined {
         const { isAnswerable, isWaiting, pageData, question, questionForm } = this;
 
-        return isAnswerable && !isWaiting && AddonModLessonHelper.hasWords(question!, questionForm.value)
+        return isAnswerable && !isWaiting && AddonModLessonHelper.hasEssayText(question!, questionForm.value)
             ? { data: pageData!, fields: this.readAnswer() }
             : undefined;
     }
