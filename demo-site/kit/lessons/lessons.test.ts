@@ -91,6 +91,19 @@ const WAYS: { name: string; lesson: number; steps: Step[]; grade: number; progre
         progress: 88,
     },
     {
+        name: 'The next page is a cluster: a learner who comes to it again gets no question twice',
+        lesson: RIVER,
+        steps: [
+            ['How far?', '0.7', 'Home', 'correct'],
+            ['Home', 'a nest', 'Home', '2 left'],
+            ['How far?', '0.7', 'Sleep', 'correct'],
+            ['Sleep', 'True', 'Sleep', '2 left'],
+            ['How far?', '0.7', 'The otter', 'correct'],
+        ],
+        grade: 60,
+        progress: 25,
+    },
+    {
         name: 'Points, expressions, and an answer for all others',
         lesson: TEST,
         steps: [

@@ -66,8 +66,10 @@ export function jumptoIsCorrect(pageId: number, jump: number, pages: LessonPages
 }
 
 /**
- * As `getNewPageId`, for who has answered questions since the site worked out the jumps: what it chose as unanswered may be
- * answered by now.
+ * Like `getNewPageId`, but takes into account the questions that were answered after the site calculated the jumps: the
+ * question that the site chose from a cluster or branch may be answered by now.
+ *
+ * @param passed Pages that this jump has already led through. Clusters can lead to each other in a circle.
  */
 export function findNextPage(
     pageId: number,
@@ -75,21 +77,35 @@ export function findNextPage(
     jumps: LessonPossibleJumps,
     pages: LessonPagesIndex,
     answered: ReadonlySet<number>,
+    passed: readonly number[] = [],
 ): number {
     const next = getNewPageId(pageId, jump, jumps);
-    if (![LESSON_CLUSTERJUMP, LESSON_UNSEENBRANCHPAGE].includes(jump) || (next > 0 && !answered.has(next))) {
+    if ((next > 0 && !answered.has(next)) || passed.includes(pageId)) {
         return next;
     }
 
-    const { questions, end } = findGroup(pages, pageId);
-    const unanswered = questions.find(({ id }) => !answered.has(id));
-    if (unanswered || !end) {
-        return unanswered?.id ?? LESSON_EOL;
+    const follow = (from: LessonPage, ownJump: number): number =>
+        findNextPage(from.id, ownJump, jumps, pages, answered, [...passed, pageId]);
+    const leaveGroup = (end: LessonPage): number | undefined => {
+        const [way] = Object.values(jumps[end.id] ?? {});
+
+        return way && follow(end, way.jumpto);
+    };
+
+    if ([LESSON_CLUSTERJUMP, LESSON_UNSEENBRANCHPAGE].includes(jump)) {
+        const { questions, end } = findGroup(pages, pageId);
+        const unanswered = questions.find(({ id }) => !answered.has(id));
+
+        return unanswered?.id ?? (end ? (leaveGroup(end) ?? (end.nextpageid || LESSON_EOL)) : LESSON_EOL);
     }
 
-    const [way] = Object.values(jumps[end.id] ?? {});
+    // The pages that start a cluster or end a group are never shown: the jump continues from there.
+    const target = pages.get(jump === LESSON_NEXTPAGE ? getPage(pages, pageId).nextpageid : jump);
+    if (target?.qtype === LESSON_PAGE_CLUSTER) {
+        return follow(target, LESSON_CLUSTERJUMP);
+    }
 
-    return way?.calculatedjump ?? (end.nextpageid || LESSON_EOL);
+    return target && GROUP_ENDS.includes(target.qtype) ? (leaveGroup(target) ?? next) : next;
 }
 
 /** The questions of the cluster or branch that a page belongs to, and the page that closes it. */
