@@ -522,6 +522,60 @@ describe('Somebody who plays a lesson', () => {
         await syncing;
     });
 
+    describe('whose answer was refused in the middle of an attempt', () => {
+        const closed = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        const goOn = async (): Promise<number | undefined> => (await (await open()).launch())?.pageId;
+
+        beforeEach(async () => {
+            const played = await begin();
+            const page = await played.readPage(CHOICE);
+            const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+            await played.process(page, RIGHT);
+            played.close();
+
+            connection.mockRestore();
+            river.refusal = closed;
+            await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+            river.refusal = undefined;
+        });
+
+        test.each([true, false])('has it sent before the later answers (with a connection: %s)', async isOnline => {
+            const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(isOnline);
+            const played = await open();
+            expect((await played.launch())?.pageId).toBe(ESSAY);
+            await answer(played, ESSAY, WORDS);
+            played.close();
+
+            connection.mockRestore();
+            await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+            expect(river.log).toEqual([CHOICE, ESSAY]);
+            expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
+        });
+
+        test('gets the question again when the site refuses the answer once more', async () => {
+            river.refusal = closed;
+
+            expect(await goOn()).toBe(CHOICE);
+            expect(await CoreRefusedWork.getAll(siteId)).toHaveLength(1);
+        });
+
+        test('gets the question again after deleting the answer', async () => {
+            const [{ source, row }] = await CoreRefusedWork.getAll(siteId);
+            await AddonModLessonSync.discard(source, JSON.parse(row) as object, siteId);
+
+            expect(await goOn()).toBe(CHOICE);
+        });
+
+        test('does not have it sent after starting again and answering anew', async () => {
+            const played = await begin(0);
+            await answer(played, CHOICE, RIGHT);
+            played.close();
+
+            expect(await goOn()).toBe(ESSAY);
+            expect(river.log).toEqual([CHOICE]);
+        });
+    });
+
     test('can read what the site has refused, and sends all of it again in its order', async () => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
         const played = await begin();

@@ -2,6 +2,7 @@ import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import { CoreNetwork } from '@core/services/network';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { TYPE_QUESTION, TYPE_STRUCTURE } from '@core/site-protocol/lesson';
@@ -11,7 +12,7 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { LESSON_COMPONENT } from '../component';
 import type { JudgedAnswer } from '../judge/tries';
-import type { LessonStepRow } from '../services/database/offline';
+import type { LessonPlaceRow, LessonStepRow } from '../services/database/offline';
 import { describeEnd, describeJudgement, getOngoingScoreMessage, getPageViewMessages } from '../services/device-texts';
 import { findLastPage } from '../services/last-page';
 import { AddonModLesson, type LessonOptions } from '../services/lesson';
@@ -94,8 +95,13 @@ export class PlayedLesson extends CoreAttemptSession {
 
         this.password ??= await AddonModLesson.getStoredPassword(lesson.id, siteId);
         if (!this.isReview) {
+            const retried = await this.retryRefused();
             await this.sendWaiting();
             await this.begin(LESSON_COMPONENT, lesson.id, AddonModLessonSync.instance);
+            if (retried && (await AddonModLessonOffline.getRefusedSteps(lesson.id, retried.retake, siteId)).length) {
+                // The site has refused steps again, so it hasn't come as far as the stored page.
+                await AddonModLessonOffline.resetPlace(lesson.id, retried.retake, siteId);
+            }
             this.offline = this.canGoOffline && (!CoreNetwork.isOnline() || (await this.hasWaiting()));
         }
         this.access = await this.ask(options => AddonModLesson.getAccessInformation(lesson.id, options));
@@ -504,6 +510,44 @@ export class PlayedLesson extends CoreAttemptSession {
         const timers = await this.ask<LessonTimer[]>(options => AddonModLesson.getTimers(lesson.id, options));
 
         return timers.at(-1)?.starttime ?? 0;
+    }
+
+    /**
+     * Queues the refused steps of the attempt again when the learner continues after them: otherwise only the remaining
+     * questions would be graded. Resolves with the stored place if any were queued.
+     */
+    private async retryRefused(): Promise<LessonPlaceRow | undefined> {
+        const { lesson, siteId } = this;
+        const place = await AddonModLessonOffline.getPlace(lesson.id, siteId);
+        if (!place || place.pageid === 0) {
+            // The learner starts from the beginning.
+            return undefined;
+        }
+
+        const refused = await AddonModLessonOffline.getRefusedSteps(lesson.id, place.retake, siteId);
+        if (!refused.length || (await this.isAnsweredAgain(refused, place.retake))) {
+            return undefined;
+        }
+
+        for (const step of refused) {
+            await CoreRefusedWork.allow(LESSON_STEPS.table, step, siteId);
+        }
+
+        return place;
+    }
+
+    /** Whether the learner has answered a question of these steps again. The older answer must not count as the last try. */
+    private async isAnsweredAgain(refused: LessonStepRow[], retake: number): Promise<boolean> {
+        const { cmId, lesson, siteId } = this;
+        const options = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const [sent, waiting] = await Promise.all([
+            ignoreErrors(AddonModLesson.getQuestionsAttemptsOnline(lesson.id, retake, options), []),
+            AddonModLessonOffline.getRetakeAttempts(lesson.id, retake, siteId),
+        ]);
+        const countTries = (pageId: number): number =>
+            [...sent, ...waiting].filter(({ pageid }) => pageid === pageId).length;
+
+        return refused.some(({ pageid, tries, type }) => type === TYPE_QUESTION && countTries(pageid) > tries);
     }
 
     /** What waits from an earlier visit goes first. */

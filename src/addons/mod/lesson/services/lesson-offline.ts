@@ -49,6 +49,14 @@ export class AddonModLessonOfflineProvider {
         return (await this.getLessonAttempts(lessonId, siteId)).filter(row => row.retake === retake);
     }
 
+    /** The pages of an attempt that the site has refused, in their order. */
+    async getRefusedSteps(lessonId: number, retake: number, siteId?: string): Promise<LessonStepRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<LessonStepRow>(STEPS_TABLE, { lessonid: lessonId, retake }, 'timecreated');
+
+        return (await sortOut(db, STEPS_TABLE, rows)).refused;
+    }
+
     /** Whether the device has pages of an attempt, also those that the site has refused. */
     async hasSteps(lessonId: number, retake: number, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
@@ -74,6 +82,12 @@ export class AddonModLessonOfflineProvider {
     async setPlace(place: LessonPlaceRow, siteId?: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
         await db.insertRecord(PLACES_TABLE, place);
+    }
+
+    /** Forgets the stored page, so that the attempt continues where the site says. Drafts and the start time are kept. */
+    async resetPlace(lessonId: number, retake: number, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        await db.updateRecords(PLACES_TABLE, { pageid: null }, { lessonid: lessonId, retake });
     }
 
     /** Places where something stands half-written. */

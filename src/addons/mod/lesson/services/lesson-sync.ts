@@ -142,6 +142,16 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         await super.syncSite(siteId, force);
     }
 
+    override async discard(table: string, row: object, siteId: string): Promise<void> {
+        if (table === STEPS_TABLE) {
+            // The stored page comes after this step: continuing there would skip the step's question.
+            const { lessonid, retake } = row as LessonStepRow;
+            await AddonModLessonOffline.resetPlace(lessonid, retake, siteId);
+        }
+
+        await super.discard(table, row, siteId);
+    }
+
     protected override async performSync(syncId: string | number, siteId: string): Promise<LessonSyncResult> {
         const isPlayed = CoreSync.isBlocked(LESSON_COMPONENT, syncId, siteId);
         if (!isPlayed && (await this.hasWork(syncId, siteId))) {
