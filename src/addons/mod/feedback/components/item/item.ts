@@ -44,6 +44,9 @@ export class AddonModFeedbackItemComponent {
     /** As it is on the screen, for the list of choices, which takes its name from no other element. */
     protected question?: string;
 
+    /** The text in the number field, and the answer that it was read as. */
+    private typed?: { text: string; value: number | string };
+
     /** A list that folds out would hide its choices in a preview. */
     protected get control(): string {
         const { templateName } = this.item;
@@ -68,6 +71,10 @@ export class AddonModFeedbackItemComponent {
     /** Numbers are shown and read as the user writes them. */
     protected get number(): string {
         const { value } = this.item;
+        if (this.typed?.value === value) {
+            // Formatting would change the text during typing: "7." would become "7", and "-0" would become "0".
+            return this.typed.text;
+        }
 
         return typeof value === 'number' ? CoreUtils.formatFloat(value) : value;
     }
@@ -75,7 +82,8 @@ export class AddonModFeedbackItemComponent {
     protected set number(text: string) {
         const number = CoreUtils.unformatFloat(text, true);
 
-        this.answer(number === false ? text : number);
+        this.typed = { text, value: number === false ? text : number };
+        this.answer(this.typed.value);
     }
 
     /** Its answer counts once, and the site has seen it. */
