@@ -86,6 +86,20 @@ export class AddonModFeedbackOfflineProvider {
         await db.deleteRecords(FEEDBACK_TABLE_NAME, { feedbackid: feedbackId, page });
     }
 
+    /**
+     * Deletes the stored pages after this one. Drafts are kept, but the form doesn't resume at them: that would skip the
+     * deleted pages.
+     */
+    async deleteLaterPages({ feedbackid, page }: FeedbackPageRow, siteId?: string): Promise<void> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const later = 'WHERE feedbackid = ? AND page > ?';
+
+        await db.executeBatch([
+            [`DELETE FROM ${FEEDBACK_TABLE_NAME} ${later}`, [feedbackid, page]],
+            [`UPDATE ${DRAFTS_TABLE} SET timemodified = ${SET_ASIDE} ${later}`, [feedbackid, page]],
+        ]);
+    }
+
     async hasDraft(feedbackId: number, page: number, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
 

@@ -34,12 +34,12 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
     table: FEEDBACK_TABLE_NAME,
     isOrdered: true,
     order: 'page',
-    getItem: ({ feedbackid: feedbackId, courseid: courseId, page, responses }) => ({
+    getItem: ({ feedbackid: feedbackId, courseid: courseId, page }) => ({
         syncId: feedbackId,
         instanceId: feedbackId,
         name: async siteId =>
             (await AddonModFeedback.getFeedbackDataByKey(courseId, 'id', feedbackId, { siteId })).name,
-        text: siteId => describeAnswers(feedbackId, JSON.parse(responses) as FeedbackPageResponses, siteId),
+        text: siteId => describeFrom(feedbackId, page, siteId),
         page: `form?page=${page}`,
         event: { feedbackId },
         courseId,
@@ -147,6 +147,12 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
         }
     }
 
+    /** The pages that wait behind a refused page are deleted with it: on their own they would finish an incomplete response. */
+    override async discard(table: string, row: object, siteId: string): Promise<void> {
+        await AddonModFeedbackOffline.deleteLaterPages(row as FeedbackPageRow, siteId);
+        await super.discard(table, row, siteId);
+    }
+
     protected override async afterSync(item: OutboxItem, siteId: string): Promise<void> {
         // While somebody fills it in, all that follows at the end.
         if (!CoreSync.isBlocked(FEEDBACK_COMPONENT, item.syncId, siteId)) {
@@ -168,6 +174,16 @@ export class AddonModFeedbackSyncProvider extends CoreCourseActivitySyncBaseProv
 export const AddonModFeedbackSync = makeSingleton(AddonModFeedbackSyncProvider);
 
 const getKey = ({ feedbackid, page }: FeedbackPageRow): string => `${feedbackid}#${page}`;
+
+/** The answers of a page and of the later pages, which wait behind it and are sent or deleted with it. */
+async function describeFrom(feedbackId: number, firstPage: number, siteId: string): Promise<string> {
+    const pages = await AddonModFeedbackOffline.getFeedbackResponses(feedbackId, siteId);
+    const texts = pages
+        .filter(({ page }) => page >= firstPage)
+        .map(({ responses }) => describeAnswers(feedbackId, responses, siteId));
+
+    return (await Promise.all(texts)).join('');
+}
 
 /** Whether a response on the site says what was answered here. */
 function hasAnswers(values: FeedbackValue[], items: FeedbackItem[]): boolean {

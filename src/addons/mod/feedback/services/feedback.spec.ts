@@ -2,7 +2,7 @@ import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { CoreCourse } from '@core/features/course/services/course';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
-import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { ignoreErrors } from '@core/utils/promises';
@@ -10,6 +10,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './database/offline';
 import { AddonModFeedback } from './feedback';
+import { AddonModFeedbackOffline } from './feedback-offline';
 import { AddonModFeedbackSync } from './feedback-sync';
 import type { FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
 
@@ -176,6 +177,37 @@ describe('The pages of a form', () => {
         // In the form, whoever goes on takes it along.
         expect(await answer(2, { numeric_5: 0 })).toMatchObject({ completed: true });
         expect(form.finished).toEqual([expect.objectContaining({ values: { 1: '2', 3: 'Ill', 5: '0' } })]);
+    });
+
+    describe('that wait behind a refused page', () => {
+        const refuseFirst = async (): Promise<RefusedPiece> => {
+            form.refusal = 'Think again';
+            await expect(sync()).rejects.toThrow();
+            form.refusal = '';
+
+            return (await CoreRefusedWork.getAll(siteId))[0];
+        };
+        const discard = ({ source, row }: RefusedPiece): Promise<void> =>
+            AddonModFeedbackSync.discard(source, JSON.parse(row) as object, siteId);
+
+        test('are shown and deleted with it', async () => {
+            await answerOffline([0, NO], [1, { textfield_3: 'Ill' }], [2, { numeric_5: 4 }]);
+            const work = await refuseFirst();
+            expect(work.text).toMatch(/Question 1.*No.*Question 3.*Ill.*Question 5.*4/);
+
+            await discard(work);
+            await sync();
+            expect(form.sentPages).toEqual(['0']);
+        });
+
+        test('are not skipped after their deletion because a later page has a draft', async () => {
+            await answerOffline([0, NO], [1, { textfield_3: 'Ill' }]);
+            await AddonModFeedbackOffline.saveDraft(form.id, 2, { numeric_5: 4 }, COURSE, siteId);
+            await discard(await refuseFirst());
+
+            expect(await AddonModFeedbackOffline.getLastPage(form.id, siteId)).toBeUndefined();
+            expect(await AddonModFeedbackOffline.hasDraft(form.id, 2, siteId)).toBe(true);
+        });
     });
 
     test('that an earlier answer has hidden aren’t sent, and are there again for who changes his mind', async () => {
