@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
 import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
 import { CoreQuestion } from '@core/features/question/services/question';
@@ -55,6 +56,13 @@ export class AddonModQuizOfflineProvider {
             quizid: quizId,
             userid: userId || site.getUserId(),
         });
+    }
+
+    /** Whether the attempt is handed in and waits to be sent. An attempt that the site has refused is open again. */
+    async isHandedIn(attempt: OfflineQuizAttemptRow, siteId?: string): Promise<boolean> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return !!attempt.finished && !(await sortOut(db, ATTEMPTS_TABLE_NAME, [attempt])).refused.length;
     }
 
     /**

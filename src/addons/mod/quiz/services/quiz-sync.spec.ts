@@ -11,6 +11,7 @@ import type { QuestionAnswersMap } from '@core/features/question/services/types'
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
+import { CoreWSError } from '@core/classes/errors/wserror';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
@@ -469,6 +470,30 @@ describe('Answers that wait for the site', () => {
 
             await sync();
             expect(sent).toEqual(['sky.jpg']);
+        });
+
+        test('when the site refuses a file: the other answers arrive, and the attempt can be handed in again', async () => {
+            await saveOffline(write({ 1: 'cirrus', 2: 'stratus', 3: 'nimbus' }), true);
+            const upload = vi.spyOn(CoreQuestionDelegate.instance, 'prepareSyncData');
+            upload.mockImplementation(async ({ slot }) => {
+                if (slot === 2) {
+                    throw new CoreWSError(refuse('toolarge'));
+                }
+            });
+            await sync();
+
+            expect(exam).toMatchObject({ answers: ['cirrus', '', 'nimbus'], state: QUIZ_ATTEMPT_STATES.IN_PROGRESS });
+            expect(await getRefused()).toEqual([[expect.stringContaining('stratus'), 'toolarge']]);
+            expect(await AddonModQuiz.isAttemptFinishedOffline(ATTEMPT)).toBe(false);
+            expect(await AddonModQuiz.isLastAttemptOfflineUnfinished(quiz)).toBe(true);
+
+            upload.mockRestore();
+            await saveOffline(write({ 1: 'cumulus', 2: 'stratus' }));
+            await saveOffline({}, true);
+            expect(await AddonModQuiz.isAttemptFinishedOffline(ATTEMPT)).toBe(true);
+            expect(await sync()).toMatchObject({ attemptFinished: true, warnings: [] });
+            expect(exam.answers).toEqual(['cumulus', 'stratus', 'nimbus']);
+            expect(await getRefused()).toEqual([]);
         });
 
         test('when the site refuses them for their content', async () => {

@@ -463,13 +463,14 @@ export class AddonModQuizProvider extends CoreCourseActivityServiceBase<QuizReco
     async isAttemptFinishedOffline(attemptId: number, siteId?: string): Promise<boolean> {
         const attempt = await ignoreErrors(AddonModQuizOffline.getAttemptById(attemptId, siteId));
 
-        return !!attempt?.finished;
+        return !!attempt && AddonModQuizOffline.isHandedIn(attempt, siteId);
     }
 
     async isLastAttemptOfflineUnfinished(quiz: QuizRecord, siteId?: string, userId?: number): Promise<boolean> {
         const attempts = await ignoreErrors(AddonModQuizOffline.getQuizAttempts(quiz.id, siteId, userId), []);
+        const last = attempts.at(-1);
 
-        return attempts.at(-1)?.finished === 0;
+        return !!last && !(await AddonModQuizOffline.isHandedIn(last, siteId));
     }
 
     // Answers of the site that are read anew.

@@ -154,25 +154,32 @@ export async function sendAttempt(
     let state = attempt.state;
 
     try {
-        await Promise.all(
-            Object.entries(answers).map(([slot, { answers: own }]) =>
-                CoreQuestionDelegate.prepareSyncData(
-                    questions[Number(slot)],
-                    own,
-                    QUIZ_COMPONENT,
-                    hasOwnFiles ? restFilesId : quiz.coursemodule,
-                    siteId,
-                ),
-            ),
+        const fileRefusal = await uploadFiles(
+            questions,
+            answers,
+            hasOwnFiles ? restFilesId : quiz.coursemodule,
+            siteId,
         );
         const left = AddonModQuizOffline.extractAnswersFromQuestions(answers);
-
-        if (finish || isTimeUp || Object.keys(left).length) {
+        const send = async (isFinal: boolean): Promise<string> => {
             // A device without room for this note sends them all the same.
             await ignoreErrors(AddonModQuizOffline.beginSending(attempt.id, left, siteId));
-            state = await AddonModQuiz.processAttemptOnline(
-                ...([attempt.id, left, preflightData, finish, isTimeUp, siteId] as const),
+
+            return AddonModQuiz.processAttemptOnline(
+                ...([attempt.id, left, preflightData, isFinal && finish, isFinal && isTimeUp, siteId] as const),
             );
+        };
+
+        if (fileRefusal) {
+            // The other answers of an attempt made on the device are saved, in case the quiz closes. The attempt stays open.
+            if (currentPage !== undefined && Object.keys(left).length) {
+                await send(false);
+            }
+
+            throw fileRefusal;
+        }
+        if (finish || isTimeUp || Object.keys(left).length) {
+            state = await send(true);
         }
         if (isTimeUp && !isOverdue && state === QUIZ_ATTEMPT_STATES.OVERDUE) {
             // Some quizzes want to be told within a time of grace.
@@ -187,6 +194,39 @@ export async function sendAttempt(
     }
 
     return { rest: AddonModQuizOffline.extractAnswersFromQuestions(rest), reason, isFinished };
+}
+
+/**
+ * Uploads the files of the answers and prepares the answers for sending.
+ *
+ * @param answers By slot. Changed in place: an answer is removed when the site refuses one of its files.
+ * @returns The first such refusal.
+ */
+async function uploadFiles(
+    questions: Record<number, AttemptQuestion>,
+    answers: Record<number, SlotAnswers>,
+    filesId: string | number,
+    siteId: string,
+): Promise<unknown> {
+    let refusal: unknown;
+
+    await Promise.all(
+        Object.entries(answers).map(async ([key, { answers: own }]) => {
+            const slot = Number(key);
+
+            try {
+                await CoreQuestionDelegate.prepareSyncData(questions[slot], own, QUIZ_COMPONENT, filesId, siteId);
+            } catch (error) {
+                if (!isRefusedBySite(error)) {
+                    throw error;
+                }
+                refusal ??= error;
+                delete answers[slot];
+            }
+        }),
+    );
+
+    return refusal;
 }
 
 async function keepRest(
