@@ -14,7 +14,8 @@ import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
 import { type AboutTracks, stopKeeping } from '../services/keep-tracks';
 import { AddonModScorm, type ScormOptions } from '../services/scorm';
-import { determineAttemptAndMode } from '../services/scorm/attempts';
+import { countAttemptsLeft, determineAttemptAndMode } from '../services/scorm/attempts';
+import { getScormGradeMethod } from '../services/scorm/grades';
 import { createToc } from '../services/scorm/toc';
 import { determineAttemptToContinue, openOnDevice, readDefaults } from '../services/scorm-helper';
 import { AddonModScormOffline } from '../services/scorm-offline';
@@ -34,6 +35,9 @@ export interface PlayWish {
 
     /** The last attempt when this was wished. One that follows it has been begun since, by the same wish. */
     after?: number;
+
+    /** Whether a link or a typed address led here. Anybody can write one, so it begins no further attempt unasked. */
+    isLinked?: boolean;
 }
 
 /**
@@ -89,8 +93,8 @@ export class PlayedPackage {
         return { cmId: this.cmId, siteId: this.siteId, offline: this.isOnDevice };
     }
 
-    /** Finds the attempt to go on with, or begins one. */
-    async begin(): Promise<void> {
+    /** Finds the attempt to go on with, or begins one. Resolves with false when the user declines a new attempt. */
+    async begin(): Promise<boolean> {
         const { session, siteId, wish } = this;
         const scorm = await session.whileOpen(AddonModScorm.getActivity(this.courseId, this.cmId, { siteId }));
         this.scorm = scorm;
@@ -120,6 +124,10 @@ export class PlayedPackage {
             isIncomplete,
             access.cansavetrack,
         );
+        const needsConsent = wish.isLinked && last.num > 0 && attempt > last.num;
+        if (needsConsent && !(await session.whileOpen(promiseWorks(confirmNewAttempt(scorm, last.num))))) {
+            return false;
+        }
 
         this.mode = mode;
         this.attempt = attempt;
@@ -132,6 +140,8 @@ export class PlayedPackage {
             this.row = await session.whileOpen(openOnDevice(scorm, attempt, this.isNew, siteId));
             this.isUntouched = !attempts.offline.includes(attempt);
         }
+
+        return true;
     }
 
     async readToc(): Promise<ScormTocEntry[]> {
@@ -161,6 +171,7 @@ export class PlayedPackage {
                 timecreated: row.timecreated,
             }),
             cmId: this.cmId,
+            scoId: sco.id,
             isForcedComplete: !!scorm.forcecompleted,
         };
 
@@ -327,6 +338,22 @@ export class PlayedPackage {
             },
         };
     }
+}
+
+/** Rejects when the user cancels. A further attempt can lower the grade, and may be the last one. */
+function confirmNewAttempt(scorm: ScormRecord, lastAttempt: number): Promise<void> {
+    const lines = [
+        Translate.instant('core.areyousure'),
+        getScormGradeMethod(scorm),
+        scorm.maxattempt &&
+            Translate.instant('addon.mod_scorm.attemptsleft', { $a: countAttemptsLeft(scorm, lastAttempt) }),
+    ];
+
+    return CoreDomUtils.showConfirm(
+        lines.filter(Boolean).join('<br>'),
+        Translate.instant('addon.mod_scorm.newattempt'),
+        Translate.instant('addon.mod_scorm.startattempt'),
+    );
 }
 
 function toTexts(values: Record<string, unknown> = {}): Record<string, string> {

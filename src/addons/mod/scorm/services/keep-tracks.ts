@@ -11,6 +11,9 @@ import type { ScormTrack } from './types';
 /** What the saved tracks belong to. The attempt may have got another number since. */
 export interface AboutTracks extends Pick<ScormAttemptRow, 'scormid' | 'courseid' | 'attempt' | 'timecreated'> {
     cmId: number;
+
+    /** The part that the app opened in the frame. Missing in results that an older version of the app left over. */
+    scoId?: number;
     isForcedComplete: boolean;
 }
 
@@ -39,8 +42,9 @@ export function keepTracks(result: ProgramResult<ScoTracks, AboutTracks>): Promi
 }
 
 async function keep({ siteId, about, data }: ProgramResult<ScoTracks, AboutTracks>): Promise<void> {
-    const { scormid, courseid, cmId, isForcedComplete } = about;
-    if (outdated.has(about.timecreated)) {
+    const { scormid, courseid, cmId, scoId = Number(data.scoId), isForcedComplete } = about;
+    // The package's pages can forge the data, and name a part of another activity in it.
+    if (data.scoId !== scoId || outdated.has(about.timecreated)) {
         return;
     }
 
@@ -53,10 +57,10 @@ async function keep({ siteId, about, data }: ProgramResult<ScoTracks, AboutTrack
             // The app ended while the package was open, and the site had all that was known then.
             (await openOnDevice({ id: scormid, course: courseid, coursemodule: cmId }, about.attempt, false, siteId));
 
-        await AddonModScormOffline.saveTracks(attempt, Number(data.scoId), tracks, isForcedComplete, siteId);
+        await AddonModScormOffline.saveTracks(attempt, scoId, tracks, isForcedComplete, siteId);
         CoreOutboxJob.sendSoon();
     }
-    CoreEvents.trigger(AddonModScormProvider.TRACKS_KEPT, { scormId: scormid, scoId: data.scoId, go: data.go }, siteId);
+    CoreEvents.trigger(AddonModScormProvider.TRACKS_KEPT, { scormId: scormid, scoId, go: data.go }, siteId);
 }
 
 /** The pages of a package reach their program, and could hand over anything in its name. */

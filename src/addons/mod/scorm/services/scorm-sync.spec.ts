@@ -1,4 +1,5 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -230,6 +231,42 @@ describe('Attempts at learning packages that wait for the site', () => {
 
         await AddonModScormSync.discard(work.source, JSON.parse(work.row) as object, siteId);
         expect(await getNumbers()).toEqual([]);
+    });
+
+    test.each([
+        { isLinked: true, accepts: false, attempts: [] },
+        { isLinked: true, accepts: true, attempts: [2] },
+        { isLinked: false, accepts: false, attempts: [2] },
+    ])('A link begins a further attempt only with the user’s consent: %o', async ({ isLinked, accepts, attempts }) => {
+        onSite[1] = { [STATUS]: 'passed' };
+        await AddonModScorm.getScormUserDataOnline(scorm.id, 1, {
+            siteId,
+            readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        });
+        const ask = vi
+            .spyOn(CoreDomUtils.instance, 'showConfirm')
+            .mockImplementation(() => (accepts ? Promise.resolve() : Promise.reject(new CoreCanceledError())));
+        const wish = { mode: SCORM_MODES.NORMAL, newAttempt: true, organization: '', isLinked };
+        const played = new PlayedPackage(scorm.course, scorm.coursemodule, siteId, wish, vi.fn());
+        onTestFinished(async () => {
+            ask.mockRestore();
+            await played.close();
+        });
+
+        expect(await played.begin()).toBe(attempts.length > 0);
+        expect(await getNumbers()).toEqual(attempts);
+    });
+
+    test('A package saves nothing under the id of another part', async () => {
+        const row = await openOnDevice(scorm, 1, true, siteId);
+        const about = { ...row, cmId: 50, scoId: PART, isForcedComplete: false };
+        const save = (scoId: number, element: string): Promise<void> =>
+            keepTracks({ id: '', siteId, about, data: { scoId, tracks: [{ element, value: '77' }] } });
+
+        await save(PART + 100, 'cmi.core.score.raw');
+        await save(PART, 'cmi.suspend_data');
+        await sync();
+        expect(onSite).toEqual({ 1: { 'cmi.suspend_data': '77' } });
     });
 
     test('What the app finds after its end belongs to the attempt that was open, though the site had all before', async () => {

@@ -18,6 +18,7 @@ import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { throttle } from '@core/utils/timing';
+import type { PlayWish } from '../../classes/played-package';
 import { AddonModScormPrefetchHandler, type ScormDownloadProgress } from '../../services/handlers/prefetch';
 import { AddonModScorm } from '../../services/scorm';
 import {
@@ -30,7 +31,7 @@ import { confirmDownload } from '../../services/scorm-helper';
 import { AddonModScormSync, type ScormSyncResult } from '../../services/scorm-sync';
 import type { ScormRecord, ScormTocEntry } from '../../services/types';
 import { AddonModScormScosComponent } from '../toc/scos';
-import { readOverview, type ScormDoor, type ScormOverview } from './overview';
+import { readOverview, type ScormOverview } from './overview';
 
 /** Milliseconds between two looks at what the user may be doing on another device. */
 const NEWS_INTERVAL = 20_000;
@@ -109,6 +110,7 @@ export class AddonModScormIndexComponent
             await this.open({
                 mode: CoreNavigator.getRouteParam('mode', { route }) || SCORM_MODES.NORMAL,
                 newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { route }),
+                isLinked,
             });
         } else if (overview.isSkipped) {
             await this.open();
@@ -125,7 +127,7 @@ export class AddonModScormIndexComponent
     }
 
     /** Fetches the package if need be, and opens it. */
-    protected async open(door: Partial<ScormDoor> = {}, scoId = this.linkedSco): Promise<void> {
+    protected async open(door: Partial<PlayWish> = {}, scoId = this.linkedSco): Promise<void> {
         const { scorm } = this;
         if (!scorm || this.progress) {
             return;
@@ -159,6 +161,7 @@ export class AddonModScormIndexComponent
             await this.openPage('player', {
                 mode: door.mode ?? SCORM_MODES.NORMAL,
                 newAttempt: door.newAttempt || undefined,
+                choice: { isChosen: !door.isLinked },
                 after: this.overview?.last.num,
                 organizationId: this.organization,
                 scoId,

@@ -70,7 +70,11 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     private newest = 0;
     private keptObserver?: ListenerHandle;
 
+    /** The activity's page says in an object that the user chose to play: an address can't carry one. */
+    private isLinked = true;
+
     async ngOnInit(): Promise<void> {
+        this.isLinked = !CoreNavigator.getRouteParam<{ isChosen?: boolean }>('choice')?.isChosen;
         this.keptObserver = CoreEvents.on(
             AddonModScormProvider.TRACKS_KEPT,
             ({ scormId, scoId, go }) => {
@@ -132,12 +136,17 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                     mode: CoreNavigator.getRouteParam('mode') || SCORM_MODES.NORMAL,
                     newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt'),
                     after: CoreNavigator.getRouteNumberParam('after'),
+                    isLinked: this.isLinked,
                     organization: CoreNavigator.getRouteParam('organizationId') ?? '',
                 },
                 () => void this.start(this.current?.id),
             );
             this.played = played;
-            await played.begin();
+            if (!(await played.begin())) {
+                await CoreNavigator.back();
+
+                return;
+            }
             this.toc = await played.readToc();
 
             const wanted = scoId ?? (played.isNew ? played.scorm.launch : undefined);
