@@ -21,8 +21,14 @@ answerRequests(async ({ archive, folder }: UnzipTask, onProgress: (progress: Unz
         throw new Error('The archive holds a path outside its folder.');
     }
 
-    const folders = new Map([['', await findFolder(folder)]]);
+    // The declared sizes can be relied on: the library stops an entry that grows beyond its own.
     const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
+    const { quota = Infinity, usage = 0 } = (await navigator.storage.estimate?.()) ?? {};
+    if (total > quota - usage) {
+        throw new DOMException('The unpacked archive would not fit into the free space.', 'QuotaExceededError');
+    }
+
+    const folders = new Map([['', await findFolder(folder)]]);
     let loaded = 0;
     let lastReport = 0;
 

@@ -168,10 +168,13 @@ export class AddonModScormPrefetchHandlerService extends CoreCourseActivityPrefe
             : CoreFilepool.downloadUrl(siteId, packageurl, true, this.component, coursemodule, undefined, report));
 
         const archive = await CoreFilepool.getFilePathByUrl(siteId, packageurl);
-        await unpack(archive, await getScormFolder({ ...scorm, coursemodule }, siteId), ({ loaded, total }) =>
-            onProgress?.({ message: 'addon.mod_scorm.unpacking', loaded, total }),
-        );
-        await ignoreErrors(CoreFilepool.removeFileByUrl(siteId, packageurl));
+        try {
+            await unpack(archive, await getScormFolder({ ...scorm, coursemodule }, siteId), ({ loaded, total }) =>
+                onProgress?.({ message: 'addon.mod_scorm.unpacking', loaded, total }),
+            );
+        } finally {
+            await ignoreErrors(CoreFilepool.removeFileByUrl(siteId, packageurl));
+        }
     }
 
     /** What the player needs without a connection. */
