@@ -112,6 +112,12 @@ describe('What a learning package talks to', () => {
             { 'cmi.core.score.raw': 10, 'cmi.core.lesson_status': 'incomplete', 'cmi.core.exit': 'suspend' },
             'incomplete',
         ],
+        [
+            'enough points in a test that ends as suspended',
+            { 'cmi.student_data.mastery_score': '80' },
+            { 'cmi.core.score.raw': 90, 'cmi.core.lesson_status': 'incomplete', 'cmi.core.exit': 'suspend' },
+            'passed',
+        ],
     ])('takes %s for what it is', (_, values, changes, status) => {
         start(values);
         set(changes);

@@ -240,14 +240,18 @@ export class AddonModScormDataModel12 {
         const score = this.getEl('cmi.core.score.raw');
         const mastery = this.getEl('cmi.student_data.mastery_score');
         const mode = this.getEl('cmi.core.lesson_mode');
-        // Who goes on later hasn't failed yet.
         const isInterrupted = this.getEl(EXIT) === 'suspend' && this.getEl(STATUS) === 'incomplete';
 
         if (this.getEl(STATUS) === 'not attempted') {
             this.setEl(STATUS, 'completed');
         }
-        if (mode === 'normal' && this.getEl('cmi.core.credit') === 'credit' && score && mastery && !isInterrupted) {
-            this.setEl(STATUS, parseFloat(score) >= parseFloat(mastery) ? 'passed' : 'failed');
+        if (mode === 'normal' && this.getEl('cmi.core.credit') === 'credit' && score && mastery) {
+            if (parseFloat(score) >= parseFloat(mastery)) {
+                this.setEl(STATUS, 'passed');
+            } else if (!isInterrupted) {
+                // A learner who suspends a test can still reach the pass mark later.
+                this.setEl(STATUS, 'failed');
+            }
         }
 
         this.setEl(TOTAL_TIME, addTime(this.getEl(TOTAL_TIME), this.getEl(SESSION_TIME)));
