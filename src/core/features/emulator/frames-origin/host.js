@@ -105,6 +105,7 @@ function hostPages() {
             frame.contentWindow?.postMessage(data.message, '*');
         } else if (data.isClosing) {
             // The pages save for the last time while they go.
+            announceUnload();
             close();
             frame.remove();
             await journal.untilEmpty();
@@ -114,6 +115,24 @@ function hostPages() {
         }
     };
     app.postMessage({ session, records: journal.findLeftOvers() }, '*', [appPort]);
+}
+
+/**
+ * Fires `beforeunload` in all pages, which browsers don't do when a frame is removed. Some packages save only in this event.
+ *
+ * @param {Window} parent
+ */
+function announceUnload(parent = window) {
+    for (const page of Array.from(parent)) {
+        try {
+            // Browsers show no dialogs during the real event either. One would block the page until the app removes it.
+            Object.assign(page, { alert: () => undefined, confirm: () => false, prompt: () => null });
+            page.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+            announceUnload(page);
+        } catch {
+            // A page of another site.
+        }
+    }
 }
 
 /**

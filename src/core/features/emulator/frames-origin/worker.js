@@ -26,6 +26,7 @@ const HEADERS = {
 const HOST_SCRIPT = [
     hostPages,
     provideWindows,
+    announceUnload,
     keepJournal,
     clearStorage,
     clearCookies,

@@ -323,14 +323,18 @@ describe('a program', () => {
         await vi.waitFor(() => expect(onMessage).toHaveBeenCalledWith({ heard: '1' }));
     });
 
-    it('hands over what it saves while the page goes, and is waited for', async () => {
+    it.each([
+        ['window', 'pagehide'],
+        ['window', 'beforeunload'],
+        ['frames[0]', 'beforeunload'],
+    ])('hands over what %s saves in "%s", and is waited for', async (page, event) => {
         let isKept = false;
         keep.mockImplementation(async () => {
             await new Promise(resolve => setTimeout(resolve, 100));
             isKept = true;
         });
         await show({ program });
-        await evaluate(`addEventListener('pagehide', () => parent.API.keep('the end')), 0`);
+        await evaluate(`${page}.addEventListener('${event}', () => parent.API.keep('the end')), 0`);
         await shown.close();
 
         expect(isKept).toBe(true);
