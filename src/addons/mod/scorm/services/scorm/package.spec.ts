@@ -16,12 +16,17 @@ describe('The archive of a learning package', () => {
     beforeAll(async () => {
         folder = await getScormFolder(scorm, pool.siteId);
         await CoreFile.writeFile(`${folder}/parts/Übung #1.htm`, 'Wer geht zuletzt?');
+        await CoreFile.writeFile(`${folder}/my parts/start.htm`, 'Start');
+        await CoreFile.writeFile(`${folder}/100%/start.htm`, 'Start');
     });
 
     test.each([
         ['parts/start.htm', '?a=1', 'parts/start.htm?a=1'],
         ['parts/page.htm?x=2', 'b=3', 'parts/page.htm?x=2&b=3'],
         ['parts/Übung #1.htm', '', `parts/${encodeURIComponent('Übung #1.htm')}`],
+        ['my parts/start.htm', '', 'my%20parts/start.htm'],
+        ['my%20parts/start.htm', 'a=1', 'my%20parts/start.htm?a=1'],
+        ['100%/start.htm', '', '100%25/start.htm'],
     ])('shows the part "%s" with "%s"', async (launch, value, end) => {
         const src = await getScoSrc(scorm, { launch, extradata: [{ element: 'parameters', value }] } as ScormSco);
 

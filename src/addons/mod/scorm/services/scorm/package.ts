@@ -77,11 +77,11 @@ export async function getScoSrc(
     const folder = await getScormFolder(scorm, siteId);
     const url = (await CoreFile.getDir(folder)).toURL().replace(/\/$/, '');
     const [path] = address.split('?');
-    // Some manifests name their files as they are, others as browsers want it.
-    const isName = /[#%\s]/.test(path) && (await promiseWorks(CoreFile.getFile(`${folder}/${path}`)));
-    const encoded = isName ? path.split('/').map(encodeURIComponent).join('/') : path;
+    const encoded = path.split('/').map(encodeURIComponent).join('/');
+    // Some manifests give plain file names, others encoded addresses. Encoding those again leads to no file.
+    const isName = /[#%\s]/.test(path) && (await promiseWorks(CoreFile.getExternalFile(`${url}/${encoded}`)));
 
-    return `${url}/${encoded}${address.slice(path.length)}`;
+    return `${url}/${isName ? encoded : path}${address.slice(path.length)}`;
 }
 
 const getAddress = (siteUrl: string, moduleId: number): string => `${siteUrl}/mod/scorm/view.php?id=${moduleId}`;
