@@ -68,4 +68,30 @@ describe('The parts of a package', () => {
         expect(createToc(scos, createData('browsed'), 'ORG', true)[2].isOpen).toBe(true);
         expect([getFirstSco(after, true)?.id, getFirstSco(after, false)?.id]).toEqual([4, 3]);
     });
+
+    test.each([
+        ['CHAPTER', 'completed', 'passed', true],
+        ['CHAPTER', 'completed', '', false],
+        ['CHAPTER', 'completed', 'failed', false],
+        ['CHAPTER = "passed"', 'passed', 'passed', true],
+        ['CHAPTER = "incomplete"', 'completed', '', true],
+        ['EMPTY', '', '', true],
+    ])('with the prerequisite %s, whose parts are "%s" and "%s", are open: %s', (prerequisites, read, test, isOpen) => {
+        const nested = [
+            ...scos.slice(0, 3),
+            create(4, 'SECTION', 'CHAPTER', ''),
+            create(5, 'TEST', 'SECTION'),
+            create(6, 'HIDDEN', 'CHAPTER'),
+            create(7, 'EMPTY', 'ORG', ''),
+            create(8, 'LAST', 'ORG'),
+        ];
+        const userData = {
+            3: { scoid: 3, defaultdata: {}, userdata: { status: read } },
+            5: { scoid: 5, defaultdata: {}, userdata: { status: test } },
+            6: { scoid: 6, defaultdata: {}, userdata: { isvisible: 'false' } },
+            8: { scoid: 8, defaultdata: {}, userdata: { prerequisites } },
+        };
+
+        expect(createToc(nested, userData, 'ORG').at(-1)?.isOpen).toBe(isOpen);
+    });
 });

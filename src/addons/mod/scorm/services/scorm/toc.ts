@@ -53,9 +53,11 @@ export function createToc(
     const known = new Set(scos.map(({ identifier }) => identifier));
     const findStatus = (identifier: string): string | undefined => {
         const sco = scos.find(candidate => candidate.identifier === identifier);
-        const status = sco && getStatus(userData[sco.id]?.userdata);
+        const statuses = (!sco ? [] : sco.launch ? [sco] : findPartsBelow(sco, scos, userData))
+            .map(({ id }) => getStatus(userData[id]?.userdata))
+            .map(status => (isPreview && status === 'browsed' ? 'completed' : status));
 
-        return isPreview && status === 'browsed' ? 'completed' : status;
+        return combineStatuses(statuses);
     };
 
     const readChildren = (parent: string, level: number): ScormTocEntry[] =>
@@ -97,6 +99,29 @@ export function getNeighbour(toc: ScormTocEntry[], scoId: number, step: 1 | -1):
     return step > 0
         ? toc.slice(index + 1).find(({ isOpen }) => isOpen)
         : toc.slice(0, Math.max(index, 0)).findLast(({ isOpen }) => isOpen);
+}
+
+/** The visible parts below a heading, at any depth. */
+function findPartsBelow(heading: ScormSco, scos: ScormSco[], userData: ScormAttemptUserData): ScormSco[] {
+    // A set visits what is added during the loop, and visits it once even if a faulty manifest has a cycle.
+    const found = new Set([heading]);
+    for (const { identifier } of found) {
+        scos.filter(({ parent }) => parent === identifier).forEach(child => found.add(child));
+    }
+
+    return [...found].filter(sco => isVisiblePart(sco, userData[sco.id]?.userdata));
+}
+
+/** The status of several parts together. Nothing when there are no parts. */
+function combineStatuses(statuses: string[]): string | undefined {
+    if (new Set(statuses).size <= 1) {
+        return statuses[0];
+    }
+    if (statuses.some(isStatusIncomplete)) {
+        return 'incomplete';
+    }
+
+    return statuses.includes('failed') ? 'failed' : 'completed';
 }
 
 function describeStatus(
