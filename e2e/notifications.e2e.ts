@@ -1,5 +1,9 @@
+import { assignGrades } from '../demo-site/content/activities/assign';
+import { COURSES } from '../demo-site/content/courses';
 import { notifications } from '../demo-site/content/notifications';
-import { STUDENT_ID } from '../demo-site/content/people';
+import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
+import { getModuleId } from '../demo-site/kit/activities';
+import { now } from '../demo-site/kit/clock';
 import type { CorePushNotificationsProvider } from '../src/core/features/pushnotifications/services/pushnotifications';
 import { expect, test } from './kit/test';
 
@@ -45,4 +49,29 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
         .poll(() => site.users.get(STUDENT_ID).preferences['message_provider_mod_forum_digests_enabled'])
         .toBe('popup');
     await app.expectAccessible();
+});
+
+test('A notification about a grade leads to that grade, not to the cached assignment', async ({ app, site }) => {
+    const { page } = app;
+    const grade = site.rows(assignGrades).add({
+        assignment: 1,
+        user: STUDENT_ID,
+        attempt: 0,
+        grader: TEACHER_ID,
+        grade: 9,
+        comment: '<p>Not read yet.</p>',
+        timecreated: now(),
+        timemodified: now(),
+    });
+
+    await app.openAs('student');
+    await app.visit(`/main/home/mod_assign/${COURSES.wetlands}/${getModuleId('assign', 1)}`, () =>
+        expect(page.getByText('Not read yet.')).toBeVisible(),
+    );
+    grade.comment = '<p>Well observed!</p>';
+
+    await page.getByRole('tab', { name: /Notifications/ }).click();
+    await page.getByText('has graded Field notes').click();
+    await page.getByRole('button', { name: 'View' }).click();
+    await expect(page.getByText('Well observed!')).toBeVisible();
 });

@@ -100,7 +100,9 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
             );
         // Older sites don't know it. Without a connection, their answer is stored under the other question.
         const { courses } = await read({ includenotenrolledcourses: true }).catch(() => read({}));
-        const assign = courses.at(0)?.assignments.find(candidate => String(candidate[field]) === String(value));
+        // Unlike the records of other activities, these name the course module id "cmid".
+        const key = field === 'coursemodule' ? 'cmid' : field;
+        const assign = courses.at(0)?.assignments.find(candidate => String(candidate[key]) === String(value));
 
         if (!assign) {
             throw new CoreGoneError(Translate.instant('core.course.modulenotfound'));

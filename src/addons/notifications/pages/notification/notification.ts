@@ -3,6 +3,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
@@ -12,13 +13,17 @@ import {
     type ContentLinkAction,
     CoreContentLinksDelegate,
 } from '@core/features/contentlinks/services/contentlinks-delegate';
+import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import type { PushNotificationData } from '@core/features/pushnotifications/services/push-delegate';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
+import { CoreUrlUtils } from '@core/services/utils/url';
 import { Translate } from '@core/singletons/translate';
 import { NOTIFICATIONS_PAGE } from '@core/site-protocol/notifications';
+import { ignoreErrors } from '@core/utils/promises';
 import { getNotificationsSource } from '../../classes/get-source';
 import type { AddonNotificationsNotificationsSource } from '../../classes/notifications-source';
 import { AddonNotificationsIconComponent } from '../../components/notification-icon';
@@ -29,6 +34,8 @@ import type { FormattedNotification } from '../../services/types';
 
 /** How far back the list is searched. The site may have deleted the notification, and the list draws all that is loaded. */
 const SEARCHED_ROWS = 1000;
+
+const ACTIVITY_PAGE = /\/mod\/\w+\/view\.php\?/;
 
 /** Leads from one notification of the list to the next. */
 class AddonNotificationSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -89,8 +96,27 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
 
     protected async run({ action, sites = [] }: ContentLinkAction): Promise<void> {
         const currentSiteId = CoreSites.getCurrentSiteId();
+        const siteId = !sites.length || sites.includes(currentSiteId) ? currentSiteId : sites[0];
 
-        await action(!sites.length || sites.includes(currentSiteId) ? currentSiteId : sites[0]);
+        if (siteId === currentSiteId) {
+            await ignoreErrors(this.invalidateActivity());
+        }
+        await action(siteId);
+    }
+
+    /** A notification about an activity announces a change, such as a grade, that the cached responses lack. */
+    private async invalidateActivity(): Promise<void> {
+        const url = this.notification?.contexturl ?? '';
+        const moduleId = ACTIVITY_PAGE.test(url) && Number(CoreUrlUtils.extractUrlParams(url).id);
+        if (!moduleId) {
+            return;
+        }
+
+        const { modname, course } = await CoreCourse.getModuleBasicInfo(moduleId, {
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+        });
+
+        await CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(modname)?.invalidateContent(moduleId, course);
     }
 
     private async readNotification(): Promise<ShowContent> {
