@@ -113,6 +113,28 @@ describe('an answer to a choice', () => {
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(AddonModChoiceOffline.table);
     });
 
+    test('A choice that has not opened yet does not request its results', async () => {
+        const { functions } = server;
+        const getChoices = functions['mod_choice_get_choices_by_courses'];
+        functions['mod_choice_get_choices_by_courses'] = () => ({
+            choices: [{ id: CHOICE, coursemodule: 50, name: '', intro: '', timeopen: Date.now() / 1000 + 86_400 }],
+            warnings: [],
+        });
+        await AddonModChoice.invalidateContent(50, COURSE);
+        const getResults = vi.spyOn(AddonModChoice.instance, 'getResults');
+        const module = { id: 50, instance: CHOICE, modname: 'choice', name: 'Which day?' } as CourseModuleRecord;
+        const screen = app.injector
+            .get(NgZone)
+            .run(() => render(app, AddonModChoiceIndexComponent, { module, courseId: COURSE }));
+
+        await vi.waitFor(() => expect(screen.instance.choiceNotOpenYet).toBe(true));
+        expect(getResults).not.toHaveBeenCalled();
+
+        getResults.mockRestore();
+        functions['mod_choice_get_choices_by_courses'] = getChoices;
+        await AddonModChoice.invalidateContent(50, COURSE);
+    });
+
     test('Given without a connection, it is sent once, whoever asks for it', async () => {
         const events: unknown[] = [];
         const listener = CoreEvents.on(AddonModChoiceSync.syncedEvent, data => {

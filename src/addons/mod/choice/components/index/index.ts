@@ -76,7 +76,10 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
     /** People can vote without them. */
     protected readonly resultsLoader = this.loader.addPart({
         read: async () => {
-            const results = await AddonModChoice.getResults(this.module.instance ?? 0, { cmId: this.module.id });
+            // Sites refuse the results of a choice that hasn't opened yet.
+            const results = this.choiceNotOpenYet
+                ? []
+                : await AddonModChoice.getResults(this.module.instance ?? 0, { cmId: this.module.id });
             const labels = await Promise.all(results.map(({ text }) => getPlainName(text)));
 
             return () => {
