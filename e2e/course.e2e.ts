@@ -114,6 +114,22 @@ test('People join a course with its key', async ({ app }) => {
     await expect(page).toHaveURL(/\/course\/11\/contents/);
 });
 
+test('Guests who enrol from inside a course can tick off its activities at once', async ({ app }) => {
+    const { page } = app;
+    await app.openAs('student', '/main/home/course/11/summary');
+    await page.getByRole('button', { name: 'Open course' }).click();
+    await expect(page.getByRole('heading', { name: 'Soups that wait for you' })).toBeVisible();
+
+    await page.locator('core-course-index-page').getByRole('button', { name: 'About this course' }).click();
+    await page.locator('ion-modal').getByRole('button', { name: 'Enrol me' }).click();
+    await page.getByRole('button', { name: 'OK' }).click();
+    await page.getByRole('textbox', { name: 'Enrolment key' }).fill('ladle');
+    await page.keyboard.press('Enter');
+
+    await expect(page.locator('core-course-contents-page').getByText('Mark as done').first()).toBeVisible();
+    await expect(page.locator('.core-course-heading core-course-progress')).toBeVisible();
+});
+
 test('People look into a course with its password, then join it by paying on the site', async ({ app }) => {
     const { page } = app;
     await app.openAs('student', '/main/home/course/12/summary');

@@ -7,7 +7,8 @@ import { PageLoadWatcher } from '@core/classes/page-load-watcher';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreContentDirective } from '@core/directives/content';
-import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
+import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
@@ -94,6 +95,19 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
+        this.listeners.push(
+            CoreEvents.on<string, MyCoursesUpdatedData>(
+                CoreCoursesProvider.EVENT_MY_COURSES_UPDATED,
+                ({ action, courseId }) => {
+                    // Guests receive the sections without completion data.
+                    if (action === CoreCoursesProvider.ACTION_ENROL && courseId === this.course?.id) {
+                        this.isGuest = false;
+                        void this.showLoadingAndRefresh(false, false);
+                    }
+                },
+                this.siteId,
+            ),
+        );
     }
 
     ngOnDestroy(): void {

@@ -84,7 +84,7 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
 
     protected readonly loader: CoreLoader = new CoreLoader({
         read: async () => {
-            const course = await readForPage(this.loader, this.route, () => getCourseOfRoute({ route: this.route }));
+            const course = await readForPage(this.loader, this.route, () => this.readCourse());
             const isGuest = this.isGuest ?? (await this.usesGuestAccess(course.id));
 
             return () => {
@@ -189,6 +189,13 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             this.isGuest = undefined;
             void this.loader.refresh();
         }
+    }
+
+    /** After an enrolment the route still holds the guest's record of the course, which has no progress. */
+    private async readCourse(): Promise<CourseAnyRecord> {
+        return this.course
+            ? (await CoreCourseHelper.getCourse(this.course.id)).course
+            : getCourseOfRoute({ route: this.route });
     }
 
     private async showTabs(course: CourseAnyRecord): Promise<void> {
