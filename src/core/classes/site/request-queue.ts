@@ -109,6 +109,7 @@ export class SiteRequestQueue {
 
     private sendTogether(requests: QueuedSiteRequest[]): void {
         const parameters: BatchParameters = { requests: requests.map(toBatchRequest) };
+        const start = performance.now();
         const answer = CoreWS.call<BatchAnswer>(BATCH_FUNCTION, parameters, {
             siteUrl: this.site.getURL(),
             wsToken: this.site.getToken() ?? '',
@@ -131,7 +132,7 @@ export class SiteRequestQueue {
                         return sendAlone(request);
                     },
                     error => {
-                        if (request.isReading && canBeFaultOfOne(error)) {
+                        if (request.isReading && (canBeFaultOfOne(error) || this.wasTooSlow(start))) {
                             return sendAlone(request);
                         }
 
@@ -140,6 +141,14 @@ export class SiteRequestQueue {
                 ),
             ),
         );
+    }
+
+    /**
+     * Whether a batch timed out although the site is reachable. The site runs the calls of a batch one after another, so calls
+     * that each fit into the timeout can exceed it together.
+     */
+    private wasTooSlow(start: number): boolean {
+        return performance.now() - start >= CoreWS.getRequestTimeout() && !this.site.isSilent();
     }
 }
 

@@ -4,6 +4,7 @@ import { CoreConfig } from '@core/services/config';
 import { CoreLang } from '@core/services/lang';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreWS } from '@core/services/ws';
 import { BATCH_FUNCTION, type BatchAnswer } from '@core/site-protocol/batch';
 import { CoreEvents } from '@core/singletons/events';
 import { wait } from '@core/utils/timing';
@@ -515,6 +516,29 @@ describe('requests of a site', () => {
 
             expect(results.map(({ status }) => status)).toEqual([its, 'fulfilled', 'rejected']);
             expect(sentFunctions().filter(Boolean)).toEqual([BATCH_FUNCTION, 'double', 'double']);
+        });
+
+        it.each([
+            ['slow', false, 'fulfilled'],
+            ['unreachable', true, 'rejected'],
+        ])('are read one by one after a timeout only if that can help: the site is %s', async (_, isSilent, read) => {
+            const answer = network.answer;
+            const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+            const silence = vi.spyOn(site, 'isSilent').mockReturnValue(isSilent);
+            network.answer = request => {
+                clock.mockReturnValue(CoreWS.getRequestTimeout());
+
+                return request.body.wsfunction === BATCH_FUNCTION ? undefined : answer(request);
+            };
+            const results = await sendTogether(() => [
+                ...[1, 2].map(value => site.read('double', { test, value })),
+                site.write('double', { test, value: 7 }),
+            ]);
+            network.answer = answer;
+            clock.mockRestore();
+            silence.mockRestore();
+
+            expect(results.map(({ status }) => status)).toEqual([read, read, 'rejected']);
         });
 
         it('are sent by themselves when the site stops at one that fails', async () => {

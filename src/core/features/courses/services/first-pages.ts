@@ -15,16 +15,18 @@ export async function readFirstPages(siteId: string): Promise<void> {
     const options = { siteId, readingStrategy: ReadingStrategy.STALE_WHILE_REVALIDATE };
     const site = await CoreSites.getSite(siteId);
     const userId = site.getUserId();
+    const hasBlocks = await CoreCoursesDashboard.isAvailable(siteId);
 
     await Promise.allSettled([
         CoreSiteHome.isAvailable(siteId),
-        CoreCoursesDashboard.getDashboardBlocks(undefined, siteId),
-        firstValueFrom(
-            CoreCoursesDashboard.getDashboardBlocksObservable({
-                ...options,
-                myPage: CoreCoursesDashboardProvider.MY_PAGE_COURSES,
-            }),
-        ),
+        hasBlocks && CoreCoursesDashboard.getDashboardBlocks(undefined, siteId),
+        hasBlocks &&
+            firstValueFrom(
+                CoreCoursesDashboard.getDashboardBlocksObservable({
+                    ...options,
+                    myPage: CoreCoursesDashboardProvider.MY_PAGE_COURSES,
+                }),
+            ),
         firstValueFrom(CoreCoursesHelper.getUserCoursesWithOptionsObservable(options)),
         // For the menu of the account: its logo, and the entries that depend on the user.
         site.getPublicConfig(options),
