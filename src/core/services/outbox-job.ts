@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { WaitingRows } from '@core/classes/outbox/outbox';
+import type { NewerWork, WaitingRows } from '@core/classes/outbox/outbox';
 import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { getBegunTables, hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
@@ -14,7 +14,7 @@ import { untilCalm } from '@core/utils/calm';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 
 /** Sends what a feature has stored of the user's work. */
-type WorkSender = Pick<CoreOutboxSyncProvider, 'syncSite' | 'sendAgain' | 'discard'>;
+type WorkSender = Pick<CoreOutboxSyncProvider, 'syncSite' | 'findNewerWork' | 'sendAgain' | 'discard'>;
 
 interface Work {
     rows: WaitingRows[];
@@ -58,11 +58,20 @@ export class CoreOutboxJobService implements CronHandler {
         this.works.push(work);
     }
 
-    /** Sends what the site has refused. Resolves with whether it has it now, and rejects when it refuses it again. */
-    async sendAgain({ rows }: RefusedPiece, siteId: string): Promise<boolean> {
+    /** Asks the site for newer work that would hold back the refused work. */
+    async findNewerWork({ rows }: RefusedPiece, siteId: string): Promise<NewerWork | undefined> {
+        return (await this.loadSender(rows[0].source))?.findNewerWork(rows, siteId);
+    }
+
+    /**
+     * Sends what the site has refused. Resolves with whether it has it now, and rejects when it refuses it again.
+     *
+     * @param confirmed The newer work that the user has seen and agreed to.
+     */
+    async sendAgain({ rows }: RefusedPiece, siteId: string, confirmed?: NewerWork): Promise<boolean> {
         const sender = await this.loadSender(rows[0].source);
 
-        return !!(await sender?.sendAgain(rows, siteId));
+        return !!(await sender?.sendAgain(rows, siteId, confirmed));
     }
 
     /** Deletes work that the site has refused, with its files. */

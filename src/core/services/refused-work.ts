@@ -4,14 +4,19 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
+import { supportsInputKeyboard } from '@core/services/utils/dom/waiting';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { wait } from '@core/utils/timing';
 import { REFUSED_WORK_PAGE, REFUSED_WORK_TABLE, type RefusedWork } from './database/refused-work';
 
 export type { RefusedWork };
+
+/** Milliseconds between two checks whether the user is still typing. */
+const TYPING_CHECK_INTERVAL = 1_000;
 
 export type RefusedRow = Pick<RefusedWork, 'source' | 'row'>;
 
@@ -80,7 +85,7 @@ export class CoreRefusedWorkProvider {
         CoreEvents.trigger('refused_work_changed', {}, siteId);
     }
 
-    async getFiles({ folder }: RefusedWork, siteId: string): Promise<FileEntry[]> {
+    async getFiles({ folder }: Pick<RefusedWork, 'folder'>, siteId: string): Promise<FileEntry[]> {
         return folder ? ignoreErrors(readFolder(`${CoreFile.getUnsentFolder(siteId)}/${folder}`), []) : [];
     }
 
@@ -97,18 +102,13 @@ export class CoreRefusedWorkProvider {
                 return;
             }
 
-            const alert = await showNews(news, siteId);
-            // It may be closed before the next lines are done, and tells only who listens by then.
-            const closed = alert.onDidDismiss();
-            // Only when it is on the screen: the app may be closed at any moment.
-            const db = await CoreSites.getSiteDb(siteId);
-            await allPromises(
-                news
-                    .flatMap(({ rows }) => rows)
-                    .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
-            );
-            // Of alerts above each other only one can be read.
-            await closed;
+            if (isTyping()) {
+                // An alert would take the keyboard, and the next keystrokes would be lost. A toast leaves the focus alone.
+                void CoreDomUtils.showToast(describeBriefly(news), false, ToastDuration.LONG);
+                await untilTypingEnds();
+            } else {
+                await tellByAlert(news, siteId);
+            }
         } finally {
             this.isTelling = false;
         }
@@ -142,7 +142,8 @@ function joinWholes(all: RefusedWork[]): RefusedPiece[] {
     return [...wholes.values()].map(works => ({
         ...works[0],
         reason: [...new Set(works.map(({ reason }) => reason))].join('<br>'),
-        text: works.map(({ text }) => text).join(''),
+        // Rows can be copies of one text, such as a discussion for several groups.
+        text: [...new Set(works.map(({ text }) => text))].join(''),
         istold: Math.min(...works.map(({ istold }) => istold)),
         rows: works.map(({ source, row }) => ({ source, row })),
     }));
@@ -162,11 +163,48 @@ export function isOpen({ page }: RefusedWork): boolean {
     return !!page && CoreNavigator.getCurrentPath().endsWith(page.split('?')[0]);
 }
 
+/** The app can't see into frames: a package may have a field with the focus. */
+function isTyping(): boolean {
+    const focused = document.activeElement;
+
+    return focused instanceof HTMLIFrameElement || (focused instanceof HTMLElement && supportsInputKeyboard(focused));
+}
+
+async function untilTypingEnds(): Promise<void> {
+    // Two checks in a row, because the focus leaves for a moment on its way to the next field or to the editor's toolbar.
+    for (let idleChecks = 0; idleChecks < 2; idleChecks = isTyping() ? 0 : idleChecks + 1) {
+        await wait(TYPING_CHECK_INTERVAL);
+    }
+}
+
+function describeBriefly(news: RefusedWork[]): string {
+    return news.length > 1
+        ? Translate.instant('core.worksrefusedinfo', { count: news.length })
+        : Translate.instant('core.labelledtext', { label: Translate.instant('core.workrefused'), text: news[0].name });
+}
+
+/** Resolves when the alert is closed. */
+async function tellByAlert(news: RefusedPiece[], siteId: string): Promise<void> {
+    const alert = await showNews(news, siteId);
+    // It may be closed before the next lines are done, and tells only who listens by then.
+    const closed = alert.onDidDismiss();
+    // Only when it is on the screen: the app may be closed at any moment.
+    const db = await CoreSites.getSiteDb(siteId);
+    await allPromises(
+        news
+            .flatMap(({ rows }) => rows)
+            .map(({ source, row }) => db.updateRecords(REFUSED_WORK_TABLE, { istold: 1 }, { source, row })),
+    );
+    // Of alerts above each other only one can be read.
+    await closed;
+}
+
 function showNews(news: RefusedWork[], siteId: string): Promise<HTMLIonAlertElement> {
     const [work] = news;
 
     return CoreDomUtils.showAlertWithOptions({
         header: Translate.instant('core.workrefused'),
+        subHeader: (news.length === 1 && work.label) || undefined,
         message:
             news.length > 1
                 ? Translate.instant('core.worksrefusedinfo', { count: news.length })

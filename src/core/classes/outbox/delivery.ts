@@ -25,6 +25,8 @@ export class Delivery {
         private readonly row: object,
         /** Whether a form takes it back when the site refuses it. */
         readonly isInForm = false,
+        /** Whether the user has been asked about newer work on the site already, if there is any. */
+        readonly isCompared = true,
     ) {}
 
     get isWaiting(): boolean {

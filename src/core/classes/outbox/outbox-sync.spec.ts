@@ -718,6 +718,46 @@ describe('work that waits to be sent', () => {
             expect(removedFiles).toEqual([2, 1]);
         });
 
+        test('sending again overrides only the newer work that the person has confirmed', async () => {
+            const edits: Outbox<Post> = {
+                ...posts,
+                getItem: post => ({ ...posts.getItem(post), whole: 'story', label: async () => 'Hand in' }),
+                findNewer: async () => 'Changed since',
+                compare: async ({ content }) => ({ onSite: 'theirs', own: content }),
+            };
+            const editor = Object.assign(new TalkSync(), { outboxes: [edits] });
+            sendPost = async ({ content }) => void site.push(content);
+            await write('first', 1);
+            await write('second', 2);
+            await editor.syncItem(5);
+            await vi.waitFor(() => expect(showNews.mock.calls[0][0]).toMatchObject({ subHeader: 'Hand in' }));
+            const [{ rows }] = await CoreRefusedWork.getAll(siteId);
+
+            await expect(editor.sendAgain(rows, siteId)).rejects.toThrow('Changed since');
+            expect(site).toEqual([]);
+
+            const newer = await editor.findNewerWork(rows, siteId);
+            expect(newer).toMatchObject({ reason: 'Changed since', onSite: 'theirs', own: 'first' });
+            await expect(editor.sendAgain(rows, siteId, newer)).rejects.toThrow('Changed since');
+            expect(site).toEqual(['first']);
+            expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ text: 'second', label: 'Hand in' }]);
+        });
+
+        test('a person who is typing gets a toast, and the alert only after leaving the field', async () => {
+            const showToast = vi.spyOn(CoreDomUtils.instance, 'showToast').mockResolvedValue(undefined as never);
+            const field = document.body.appendChild(document.createElement('textarea'));
+            field.focus();
+            await write('jokes');
+            await sync.syncItem(5);
+
+            await vi.waitFor(() => expect(showToast.mock.calls[0][0]).toContain('Topic 5'));
+            expect(showNews).not.toHaveBeenCalled();
+
+            field.remove();
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalledOnce(), { timeout: 10_000 });
+            await expect.poll(() => CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
+        });
+
         test('what makes a whole is one thing to the person, who reads, sends and deletes it whole', async () => {
             const story: Outbox<Post> = { ...posts, getItem: post => ({ ...posts.getItem(post), whole: 'story' }) };
             const teller = Object.assign(new TalkSync(), { outboxes: [story, votes] });

@@ -17,7 +17,7 @@ import { CoreSiteError } from '../errors/siteerror';
 import type { CoreSite } from '../site/site';
 import { ReadingStrategy } from '../site/types';
 import { Delivery } from './delivery';
-import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from './outbox';
+import { CoreOutdatedWorkError, type NewerWork, type Outbox, type OutboxItem, type SyncResult } from './outbox';
 import {
     type Beginning,
     followsVersions,
@@ -117,13 +117,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         row: Row,
         siteId: string,
         isInForm = false,
+        isCompared = true,
     ): Promise<Partial<Result> | undefined> {
         if (!CoreNetwork.isOnline()) {
             return undefined;
         }
 
         const { syncId } = outbox.getItem(row);
-        const delivery = new Delivery(siteId, syncId, outbox.table, row, isInForm);
+        const delivery = new Delivery(siteId, syncId, outbox.table, row, isInForm, isCompared);
         const send = async (): Promise<void> => {
             // One that has begun before may have passed the row.
             await this.waitForSync(syncId, siteId);
@@ -185,11 +186,31 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return (await this.getRows(siteId)).some(({ item }) => item.syncId === syncId);
     }
 
-    /** Sends rows of one item once more that the site has refused, in their order. Returns and rejects like `deliver`. */
-    async sendAgain(refused: RefusedRow[], siteId: string): Promise<boolean> {
+    /** Asks the site for newer work that the refused rows would replace or act on. Resolves with the first conflict. */
+    async findNewerWork(refused: RefusedRow[], siteId: string): Promise<NewerWork | undefined> {
+        for (const { source, row } of refused) {
+            const outbox = this.getOutbox(source);
+            const stored = JSON.parse(row) as object;
+            const reason = await ignoreRefusal(outbox.findNewer?.(stored, siteId));
+
+            if (reason) {
+                return { row, reason, ...(await ignoreRefusal(outbox.compare?.(stored, siteId))) };
+            }
+        }
+
+        return undefined;
+    }
+
+    /**
+     * Sends rows of one item once more that the site has refused, in their order. Returns and rejects like `deliver`.
+     *
+     * @param confirmed The newer work that the user has seen and agreed to. Any other newer work holds its row back again.
+     */
+    async sendAgain(refused: RefusedRow[], siteId: string, confirmed?: NewerWork): Promise<boolean> {
         const rows = refused.map(({ source, row }) => ({
             outbox: this.getOutbox(source),
             row: JSON.parse(row) as object,
+            isCompared: row === confirmed?.row,
         }));
 
         try {
@@ -197,7 +218,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             for (const { outbox, row } of rows) {
                 await CoreRefusedWork.allow(outbox.table, row, siteId);
             }
-            const answers = rows.map(({ outbox, row }) => this.handOver(outbox, row, siteId));
+            const answers = rows.map(({ outbox, row, isCompared }) =>
+                this.handOver(outbox, row, siteId, false, isCompared),
+            );
             await allPromises(answers);
 
             return (await Promise.all(answers)).every(Boolean);
@@ -347,7 +370,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         let refusal: unknown;
 
         try {
-            outcome = await this.sendUnlessKnown(waiting, !delivery, siteId);
+            outcome = await this.sendUnlessKnown(waiting, !delivery?.isCompared, siteId);
             warnings.push(...(outcome?.warnings ?? []));
             Object.assign(result, { ...outcome, warnings: result.warnings });
         } catch (error) {
@@ -397,9 +420,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         delivery: Delivery | undefined,
         siteId: string,
     ): Promise<boolean> {
-        const [site, name, text, page] = await Promise.all([
+        const [site, name, label, text, page] = await Promise.all([
             CoreSites.getSite(siteId),
             getName(item, siteId),
+            getText(item.label, siteId),
             getText(item.text, siteId),
             // What it answered, or belonged to, was deleted meanwhile: it has no form any more.
             isGoneFromSite(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
@@ -411,6 +435,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 syncid: String(item.syncId),
                 whole: item.whole === undefined ? null : String(item.whole),
                 name: name || this.componentTranslate,
+                label: label || null,
                 reason: getErrorMessageFromError(refusal) ?? '',
                 text,
                 page: page ?? null,
@@ -615,7 +640,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
     private async sendUnlessKnown(
         waiting: WaitingRow<Result>,
-        hasWaited: boolean,
+        checksNewer: boolean,
         siteId: string,
     ): Promise<Partial<Result> | void> {
         const { outbox, row } = waiting;
@@ -630,7 +655,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             return known;
         }
 
-        const newer = hasWaited && (await ignoreRefusal(outbox.findNewer?.(row, siteId)));
+        const newer = checksNewer && (await ignoreRefusal(outbox.findNewer?.(row, siteId)));
 
         if (newer) {
             throw new CoreOutdatedWorkError(newer);

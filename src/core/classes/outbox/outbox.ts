@@ -26,6 +26,12 @@ export interface OutboxItem {
     /** How the user knows it. Without a name nobody is told when the site refuses it. */
     name?: string | ((siteId: string) => Promise<string>);
 
+    /**
+     * Names the action in plain text, worded for a button: "Delete your submission". For rows that do something other than
+     * saving the user's own text. The notice of a refusal, its button and the toast show it.
+     */
+    label?: string | ((siteId: string) => Promise<string>);
+
     /** What the user has written or chosen, as HTML: to read and copy it when the site refuses the row. */
     text?: string | ((siteId: string) => Promise<string>);
 
@@ -62,6 +68,23 @@ export interface SyncResult {
 
     /** The site's id of what was sent last. What comes later has a higher one. */
     newId?: number;
+}
+
+/** What the user compares before a row is sent in spite of newer work on the site. Both are HTML. */
+export interface Comparison {
+    onSite: string;
+
+    /** What takes its place. Absent when the row only acts on the site's version: deletes, approves, hands in or grades it. */
+    own?: string;
+}
+
+/** Newer work on the site that holds back a refused row. */
+export interface NewerWork extends Partial<Comparison> {
+    /** The row in JSON. */
+    row: string;
+
+    /** What `findNewer` of its outbox says. */
+    reason: string;
 }
 
 export interface RenewOptions {
@@ -120,10 +143,14 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     takeBackFunction?: string;
 
     /**
-     * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited.
+     * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited, and
+     * for refused rows that are sent again.
      * A clock of the device that is wrong must not decide alone where the site tells a state to compare with.
      */
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
+
+    /** Describes what `findNewer` has found, so that the user can decide whether to send the row anyway. */
+    compare?(row: Row, siteId: string): Promise<Comparison>;
 
     /**
      * Has the form that changes the site's record find what was begun in that of the row: `CoreEditorOffline.renameForm`. Comes

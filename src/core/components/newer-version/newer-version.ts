@@ -1,15 +1,18 @@
 import { Component, Input } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import type { NewerWork } from '@core/classes/outbox/outbox';
 import { isSameContent } from '@core/classes/outbox/same-text';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNetwork } from '@core/services/network';
+import type { RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ModalController } from '@core/singletons/ionic';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
@@ -43,28 +46,43 @@ interface Versions {
         </ion-header>
         <ion-content>
             <div class="core-column">
-                <p>{{ 'core.newerversioninfo' | translate }}</p>
-                <h2>{{ 'core.newerversiononsite' | translate }}</h2>
-                <ion-card>
-                    <ion-card-content><core-format-text [text]="onSite" /></ion-card-content>
-                </ion-card>
-                <h2>{{ 'core.newerversionown' | translate }}</h2>
-                <ion-card>
-                    <ion-card-content><core-format-text [text]="own" /></ion-card-content>
-                </ion-card>
+                <p>{{ reason }}</p>
+                @if (onSite !== undefined) {
+                    <h2>{{ 'core.newerversiononsite' | translate }}</h2>
+                    <ion-card>
+                        <ion-card-content><core-format-text [text]="onSite" /></ion-card-content>
+                    </ion-card>
+                }
+                @if (own !== undefined) {
+                    <h2>{{ 'core.newerversionown' | translate }}</h2>
+                    <ion-card>
+                        <ion-card-content><core-format-text [text]="own" /></ion-card-content>
+                    </ion-card>
+                }
                 <ion-button expand="block" [core-action]="() => close(false)">
-                    {{ 'core.newerversionkeep' | translate }}
+                    {{ cancelText }}
                 </ion-button>
-                <ion-button expand="block" fill="outline" color="danger" [core-action]="() => close(true)">
-                    {{ 'core.newerversionreplace' | translate }}
+                <ion-button
+                    expand="block"
+                    fill="outline"
+                    color="danger"
+                    class="ion-text-wrap"
+                    [core-action]="() => close(true)"
+                >
+                    {{ confirmText }}
                 </ion-button>
             </div>
         </ion-content>
     `,
 })
 export class CoreNewerVersionComponent {
-    @Input({ required: true }) onSite!: string;
-    @Input({ required: true }) own!: string;
+    @Input() onSite?: string;
+    @Input() own?: string;
+
+    // Plain texts. The defaults are those for forms.
+    @Input() reason: string = Translate.instant('core.newerversioninfo');
+    @Input() cancelText: string = Translate.instant('core.newerversionkeep');
+    @Input() confirmText: string = Translate.instant('core.newerversionreplace');
 
     protected async close(replaces: boolean): Promise<void> {
         await ModalController.dismiss(replaces);
@@ -88,10 +106,27 @@ export async function confirmReplacing({ known, own, readOnSite }: Versions): Pr
         return;
     }
 
-    const replaces = await CoreDomUtils.openModal<boolean>({
-        component: CoreNewerVersionComponent,
-        componentProps: { onSite, own },
+    await showComparison({ onSite, own });
+}
+
+/** Asks before refused work is sent again in spite of newer work on the site. Rejects silently when the user declines. */
+export async function confirmSendingAnyway(
+    { label, text }: RefusedWork,
+    { onSite, own, reason }: NewerWork,
+): Promise<void> {
+    await showComparison({
+        onSite,
+        // An outbox that can't describe the site's version has no comparison at all.
+        own: onSite === undefined ? text || undefined : own,
+        // Some reasons are worded to continue a sentence.
+        reason: reason.charAt(0).toUpperCase() + reason.slice(1),
+        cancelText: Translate.instant('core.cancel'),
+        ...(label && own === undefined && { confirmText: label }),
     });
+}
+
+async function showComparison(componentProps: Partial<CoreNewerVersionComponent>): Promise<void> {
+    const replaces = await CoreDomUtils.openModal<boolean>({ component: CoreNewerVersionComponent, componentProps });
     if (!replaces) {
         throw new CoreCanceledError();
     }

@@ -22,7 +22,12 @@ import { CoreRefusedWorkComponent } from './refused-work';
             @if (change.observed) {
                 <core-refused-work [work]="work" (change)="change.emit($event)" (settled)="load()" />
             } @else {
-                <core-refused-work [work]="work" [show]="row ? 'reason' : 'text'" (settled)="load()" />
+                <core-refused-work
+                    [work]="work"
+                    [show]="row ? 'reason' : 'text'"
+                    [isEdited]="isEdited"
+                    (settled)="load()"
+                />
             }
         } @empty {
             @if (row) {
@@ -39,6 +44,9 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
     @Input({ required: true }) syncId!: string | number;
     @Input() row?: object;
+
+    /** Whether a form with the row is open beside it. Not needed inside a `form` element. */
+    @Input() isEdited = false;
 
     /** Language key of what to say as long as the row waits. */
     @Input() waitingText = 'core.notsentyet';

@@ -23,6 +23,9 @@ export interface RefusedWork {
     /** What it belongs to, as the user knows it. */
     name: string;
 
+    /** The action, in plain text: `label` of `OutboxItem`. Null when the row just saves the user's text. */
+    label: string | null;
+
     /** The site's word. HTML, like the two others. */
     reason: string;
 
@@ -44,7 +47,7 @@ export interface RefusedWork {
 
 export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
     name: 'CoreRefusedWork',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: REFUSED_WORK_TABLE,
@@ -55,6 +58,7 @@ export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
                 { name: 'syncid', type: 'TEXT' },
                 { name: 'whole', type: 'TEXT' },
                 { name: 'name', type: 'TEXT' },
+                { name: 'label', type: 'TEXT' },
                 { name: 'reason', type: 'TEXT' },
                 { name: 'text', type: 'TEXT' },
                 { name: 'page', type: 'TEXT' },

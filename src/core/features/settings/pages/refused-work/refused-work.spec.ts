@@ -25,7 +25,7 @@ describe('The page with all refused work', () => {
         await db.insertRecord(SYNC_TABLE_NAME, row);
         await markAsRefused(db, { table: SYNC_TABLE_NAME }, row, {
             ...{ component: 'letters', syncid: '1', whole: null, name: 'A letter', reason: 'Too late.' },
-            ...{ text: '', page: null, folder: null, time: 1, istold: 0 },
+            ...{ label: null, text: '', page: null, folder: null, time: 1, istold: 0 },
         });
         tell();
         await expect.poll(() => element.textContent).toContain('A letter');
