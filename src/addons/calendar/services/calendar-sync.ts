@@ -8,6 +8,7 @@ import { CoreEditorOffline } from '@core/features/editor/services/editor-offline
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
+import { CALENDAR_DURATIONS } from '@core/site-protocol/calendar';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { dayjs } from '@core/utils/dates';
@@ -16,6 +17,7 @@ import { isGoneFromSite } from '@core/utils/site-refusals';
 import { AddonCalendar } from './calendar';
 import { AddonCalendarHelper } from './calendar-helper';
 import { AddonCalendarOffline } from './calendar-offline';
+import { describeEvent } from './calendar/describe-event';
 import { readLocalEvent, storeEvents } from './calendar/local-events';
 import { toHtml } from './calendar/typed-text';
 import { type CalendarEventRow, EVENTS_TABLE } from './database/calendar';
@@ -155,6 +157,19 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
         return (await hasOthersChanged(event, knowntime ?? timecreated / 1000, siteId))
             ? Translate.instant('core.warningchangedonsite')
             : undefined;
+    },
+
+    async compare(row, siteId) {
+        const event = await AddonCalendar.getEventOnSite(row.id, !row.isfiltered, siteId);
+        const { timeduration = 0, timestart } = event;
+        const onSite = describeEvent({
+            ...readTexts(event),
+            timestart,
+            duration: timeduration ? CALENDAR_DURATIONS.UNTIL : CALENDAR_DURATIONS.NONE,
+            timedurationuntil: timestart + timeduration,
+        });
+
+        return { onSite, own: describeEvent(row) };
     },
 
     passDraftOn: ({ id }, siteId, newId) => CoreEditorOffline.renameForm(getFormName(id), getFormName(newId), siteId),

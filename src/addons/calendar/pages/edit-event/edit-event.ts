@@ -54,7 +54,7 @@ import {
     readTexts,
     readVersions,
 } from '../../services/calendar-sync';
-import { toHtml } from '../../services/calendar/typed-text';
+import { describeEvent } from '../../services/calendar/describe-event';
 import { EVENTS_TABLE } from '../../services/database/calendar-offline';
 import { AddonCalendarEventType, type CalendarEventData } from '../../services/types';
 
@@ -328,7 +328,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
         await confirmReplacing({
             known: known ?? '',
-            own: describe(own),
+            own: describeEvent(own),
             readOnSite: async () => {
                 const [shown, written] = await readVersions(eventId);
                 isUnclear = !!own.isfiltered && !(await findLanguages(own, shown, written));
@@ -336,7 +336,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
                 knowntime = written.timemodified ?? knowntime;
 
                 return known || isUnclear || isNewer
-                    ? describe(this.toFormData(own.isfiltered && !isUnclear ? shown : written))
+                    ? describeEvent(this.toFormData(own.isfiltered && !isUnclear ? shown : written))
                     : undefined;
             },
         });
@@ -373,9 +373,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
                 const { id: _, timecreated, userid, ...data } = row;
                 this.loadEventData(data);
                 // What the site gets, should it be sent before the form is.
-                this.known = row.id < 0 ? describe(data) : undefined;
+                this.known = row.id < 0 ? describeEvent(data) : undefined;
             } else if (event) {
-                this.known = describe(event);
+                this.known = describeEvent(event);
                 this.loadEventData(event);
             } else if (reminderTime !== CoreRemindersService.DISABLED) {
                 this.reminders = [{}];
@@ -521,29 +521,6 @@ function getSiteFields({
     repeats,
 }: CalendarEventFormData): Partial<CalendarEventFormData> {
     return { isfiltered, knowntime, repeat, repeatid, repeats };
-}
-
-/** What people compare. */
-function describe({
-    name,
-    timestart,
-    duration,
-    timedurationuntil,
-    timedurationminutes,
-    location,
-    description,
-}: CalendarEventFormData): string {
-    const format = (seconds: number): string => CoreTimeUtils.userDate(seconds * 1000, 'core.strftimedatetime');
-    const until =
-        duration === CALENDAR_DURATIONS.MINUTES ? timestart + Number(timedurationminutes) * 60 : timedurationuntil;
-    const end = duration !== CALENDAR_DURATIONS.NONE && until ? ` – ${format(until)}` : '';
-
-    return [
-        `<h3>${toHtml(name)}</h3>`,
-        `<p>${format(timestart)}${end}</p>`,
-        location ? `<p>${toHtml(location)}</p>` : '',
-        description,
-    ].join('');
 }
 
 function toChoices(records: { id: number; name: string }[]): Promise<Choice[]> {

@@ -11,7 +11,11 @@ import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } fro
 
 export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
     table: AddonModChoiceOffline.table,
-    getItem: row => ({ ...AddonModChoiceOffline.getItem(row), text: siteId => describeAnswer(row, siteId) }),
+    getItem: row => ({
+        ...AddonModChoiceOffline.getItem(row),
+        label: row.deleting ? Translate.instant('addon.mod_choice.removemychoice') : undefined,
+        text: siteId => describeAnswer(row, siteId),
+    }),
 
     async send({ choiceid, responses, deleting }, siteId) {
         const options = JSON.parse(responses) as number[];

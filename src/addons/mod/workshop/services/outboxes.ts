@@ -1,4 +1,4 @@
-import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
+import type { Comparison, Outbox, OutboxItem } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { hasSameFiles, hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -21,6 +21,7 @@ import {
     type WorkshopSubmissionEvaluationRow,
     type WorkshopSubmissionRow,
 } from './database/workshop';
+import { describeAssessment, describeEvaluation, describeSubmission, getLabel } from './descriptions';
 import { parseFields } from './form-fields';
 import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
 import {
@@ -29,6 +30,7 @@ import {
     getSubmissionEvaluation,
     getSubmissionVersion,
     getVersion,
+    isRewritten,
     isSameVersion,
 } from './versions';
 import { AddonModWorkshop } from './workshop';
@@ -42,7 +44,10 @@ interface WorkshopRow {
 }
 
 /** What is special about one kind of work in workshops. */
-interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>, 'findNewer' | 'isOnSite'> {
+interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<
+    Outbox<Row>,
+    'compare' | 'findNewer' | 'isOnSite'
+> {
     /** Asks the site what it has now. */
     readOnSite(row: Row, siteId: string): Promise<OnSite>;
 
@@ -56,6 +61,10 @@ interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>
     readAgain(row: Row, siteId: string): Promise<unknown>[];
     isSame(row: Row, onSite: OnSite, siteId: string): boolean | Promise<boolean>;
     getVersion(onSite: OnSite): string;
+    compare(row: Row, onSite: OnSite, siteId: string): Comparison | Promise<Comparison>;
+
+    /** For evaluations: whether the work that they are about has changed. */
+    isRewritten?(row: Row, onSite: OnSite): boolean;
 
     /** Language key of what tells the user that somebody was faster. */
     newerText: string;
@@ -84,8 +93,16 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
 
         isOnSite: async (row, siteId) => work.isSame(row, await work.readOnSite(row, siteId), siteId),
 
+        compare: async (row, siteId) => work.compare(row, await work.readOnSite(row, siteId), siteId),
+
         async findNewer(row, siteId) {
             const onSite = await work.readOnSite(row, siteId);
+            if (work.isRewritten?.(row, onSite)) {
+                // The page of the evaluation must show the new work, not the cached one.
+                await AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId);
+
+                return Translate.instant(newerText);
+            }
             if (isSameVersion(work.getVersion(onSite), row.version)) {
                 return undefined;
             }
@@ -114,6 +131,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
 
     getItem: row => ({
         ...getItem(row, getSubmissionBlockId(row.workshopid)),
+        label: row.action === 'delete' ? Translate.instant('addon.mod_workshop.deletesubmission') : undefined,
         text: row.title && `<h3>${CoreTextUtils.escapeHTML(row.title)}</h3>${row.content}`,
         page: row.action === 'delete' ? String(row.submissionid) : `${row.submissionid}/edit`,
         // Who takes a deletion back wants them again.
@@ -179,6 +197,28 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         !!attachmentsid && (JSON.parse(attachmentsid) as OfflineFilesSummary).offline > 0,
     readOnSite: readOwnSubmission,
 
+    async compare(row, submission, siteId) {
+        const onSite = submission
+            ? describeSubmission(submission)
+            : Translate.instant('addon.mod_workshop.nothinghandedin');
+        if (row.action === 'delete') {
+            return { onSite };
+        }
+
+        const own = describeSubmission({
+            title: CoreTextUtils.escapeHTML(row.title),
+            content: row.content,
+            contentfiles: submission?.contentfiles,
+            // Without a list of its own, the row leaves the site's files alone.
+            attachmentfiles:
+                row.attachmentsid === null
+                    ? submission?.attachmentfiles
+                    : await AddonModWorkshopOffline.getSubmissionFiles(row, siteId),
+        });
+
+        return { onSite, own };
+    },
+
     async isSame(row, onSite, siteId) {
         if (!onSite || row.action === 'delete') {
             return !onSite && row.action === 'delete';
@@ -218,6 +258,7 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
 
         return {
             ...getItem(row, getAssessmentBlockId(row.assessmentid)),
+            label: siteId => getLabel('addon.mod_workshop.saveassessment', row, siteId),
             text: [...comments, feedback].join(''),
             page: String(row.submissionid),
             folder: getAssessmentFolder(row.workshopid, row.assessmentid),
@@ -256,6 +297,18 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
         return { ...assessment, form };
     },
 
+    async compare(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
+        const { feedback, fields, files } = readAssessment(row);
+        const workshop = await getWorkshop(row, siteId);
+        const ownForm = { ...form, current: parseFields(toSiteFields(fields)) };
+        const ownFiles = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
+
+        return {
+            onSite: await describeAssessment(workshop, form, feedbackauthor, feedbackattachmentfiles),
+            own: await describeAssessment(workshop, ownForm, feedback, ownFiles),
+        };
+    },
+
     async isSame(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
         const { feedback, fields, files } = readAssessment(row);
         const answers = parseFields(toSiteFields(fields));
@@ -285,13 +338,22 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
     table: EVALUATE_SUBMISSIONS_TABLE,
     newerText: 'addon.mod_workshop.warningsubmissionmodified',
     getVersion: onSite => getEvaluationVersion(getSubmissionEvaluation(onSite)),
+    isRewritten,
     isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(getSubmissionEvaluation(onSite)),
 
     getItem: row => ({
         ...getItem(row, getSubmissionEvaluationBlockId(row.submissionid)),
-        text: row.feedbacktext,
+        label: siteId => getLabel('addon.mod_workshop.evaluatesubmission', row, siteId),
+        text: describeEvaluation(row),
         page: String(row.submissionid),
     }),
+
+    compare: (row, onSite) =>
+        compareEvaluations(
+            row,
+            getSubmissionEvaluation(onSite),
+            isRewritten(row, onSite) ? describeSubmission(onSite) : '',
+        ),
 
     async send({ feedbacktext, gradeover, published, submissionid, workshopid }, siteId) {
         const changes = {
@@ -318,18 +380,42 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
 
 export const ASSESSMENT_EVALUATIONS = createOutbox<
     WorkshopAssessmentEvaluationRow,
-    ReturnType<typeof getAssessmentEvaluation>
+    ReturnType<typeof getAssessmentEvaluation> & Pick<WorkshopAssessment, 'timemodified'>
 >({
     table: EVALUATE_ASSESSMENTS_TABLE,
     newerText: 'addon.mod_workshop.warningassessmentmodified',
     getVersion: getEvaluationVersion,
+    isRewritten,
     isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(onSite),
 
     getItem: row => ({
         ...getItem(row, getAssessmentEvaluationBlockId(row.assessmentid)),
-        text: row.feedbacktext,
+        label: siteId => getLabel('addon.mod_workshop.evaluateassessment', row, siteId, row.assessmentid),
+        text: describeEvaluation(row),
         page: `${row.submissionid}/assessment/${row.assessmentid}`,
     }),
+
+    async compare(row, onSite, siteId) {
+        if (!isRewritten(row, onSite)) {
+            return compareEvaluations(row, onSite);
+        }
+
+        const [workshop, { feedbackattachmentfiles, feedbackauthor, form }] = await Promise.all([
+            getWorkshop(row, siteId),
+            AddonModWorkshopHelper.getAssessmentWithForm(
+                row.workshopid,
+                row.assessmentid,
+                false,
+                getNetworkOptions(siteId),
+            ),
+        ]);
+
+        return compareEvaluations(
+            row,
+            onSite,
+            await describeAssessment(workshop, form, feedbackauthor, feedbackattachmentfiles),
+        );
+    },
 
     send: ({ assessmentid, feedbacktext, gradinggradeover, weight }, siteId) =>
         AddonModWorkshop.evaluateAssessmentOnline(assessmentid, feedbacktext, weight, gradinggradeover, siteId),
@@ -345,7 +431,7 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
             }),
         ]);
 
-        return getAssessmentEvaluation(assessment, workshop);
+        return { ...getAssessmentEvaluation(assessment, workshop), timemodified: assessment.timemodified };
     },
 
     readAgain: ({ assessmentid, workshopid }, siteId) =>
@@ -370,6 +456,17 @@ function getItem(row: WorkshopRow, blockId: string): OutboxItem {
         courseId: row.courseid,
         event: { workshopId: row.workshopid },
     };
+}
+
+/** @param rewrittenWork HTML of the evaluated work, if its author has changed it since. */
+function compareEvaluations(
+    row: WorkshopAssessmentEvaluationRow | WorkshopSubmissionEvaluationRow,
+    onSite: Parameters<typeof describeEvaluation>[0],
+    rewrittenWork = '',
+): Comparison {
+    return isSameVersion(getEvaluationVersion(onSite), row.version)
+        ? { onSite: rewrittenWork }
+        : { onSite: rewrittenWork + describeEvaluation(onSite), own: describeEvaluation(row) };
 }
 
 function getWorkshop({ courseid, workshopid }: WorkshopRow, siteId: string): Promise<WorkshopRecord> {

@@ -61,6 +61,9 @@ export class AddonModForumPostComponent {
     /** The one that the user came for. */
     @Input({ transform: booleanAttribute }) highlight = false;
 
+    /** Whether the form that changes the post is open. */
+    @Input() isEdited = false;
+
     protected readonly component = FORUM_COMPONENT;
     protected readonly sync = AddonModForumSync.instance;
     protected readonly hasTags = CoreTag.areTagsAvailableInSite();
