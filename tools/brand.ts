@@ -63,16 +63,17 @@ function makeManifest(name: string, lang: string): object {
 }
 
 /** Draws the logo in the sizes and shapes that phones ask for. */
-async function drawIcons(folder: string): Promise<void> {
+export async function drawIcons(folder: string): Promise<void> {
     await initWasm(readFileSync(join(ROOT, 'node_modules/@resvg/resvg-wasm/index_bg.wasm'))).catch(ignoreSecondStart);
     mkdirSync(join(folder, ICONS), { recursive: true });
 
     const logo = readFileSync(join(folder, LOGO), 'utf8');
+    const square = placeInSquare(logo);
     const onGround = placeOnGround(logo);
 
     for (const [name, picture, width] of [
-        ['small', logo, 192],
-        ['large', logo, 512],
+        ['small', square, 192],
+        ['large', square, 512],
         ['round', onGround, 512],
         ['apple', onGround, 180],
         ['../login_logo', logo, 512],
@@ -85,12 +86,21 @@ async function drawIcons(folder: string): Promise<void> {
 /** The logo on a whole square of its ground's colour, so that a round cut takes nothing from it. */
 function placeOnGround(logo: string): string {
     const ground = /<rect[^>]*\sfill="(#[^"]+)"/.exec(logo)?.[1];
-    const size = ground ? 100 : 100 * SAFE_SHARE;
+
+    return placeInSquare(logo, ground ? 100 : 100 * SAFE_SHARE, ground ?? COLORS['surface'][0]);
+}
+
+/**
+ * Centres a logo of any proportions in a square, which is the shape that the manifest declares for icons.
+ *
+ * @param size The logo's longer side, in per cent of the square's side.
+ */
+function placeInSquare(logo: string, size = 100, background = 'none'): string {
     const place = (100 - size) / 2;
     const image = `data:image/svg+xml;base64,${Buffer.from(logo).toString('base64')}`;
 
     return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">
-        <rect width="100" height="100" fill="${ground ?? COLORS['surface'][0]}"/>
+        <rect width="100" height="100" fill="${background}"/>
         <image href="${image}" x="${place}" y="${place}" width="${size}" height="${size}"/>
     </svg>`;
 }
