@@ -83,6 +83,14 @@ function checkApp(): Check[] {
             isFine: async () => hasType(await get('/assets/sqlite/sqlite3.wasm'), 'application/wasm'),
         },
         {
+            message: 'Files that end in ".mjs" need the type "text/javascript", or PDFs in packages stay blank.',
+            isFine: async () => {
+                const response = await get('/assets/lib/pdfjs/build/pdf.min.mjs');
+
+                return hasType(response, 'text/javascript') || hasType(response, 'application/javascript');
+            },
+        },
+        {
             message: 'app.webmanifest needs the type "application/manifest+json".',
             isFine: async () => hasType(await get('/app.webmanifest'), 'application/manifest+json'),
         },
