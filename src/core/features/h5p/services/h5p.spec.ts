@@ -113,9 +113,9 @@ describe('Packages of interactive content', () => {
                 A: { needs: ['B', 'C'] },
                 B: { needs: ['C'] },
                 C: {},
-                Part: { needs: ['Main'], code: ' "</script><!--"' },
+                Widget: { needs: ['Main'], code: ' "</script><!--"' },
             },
-            { part: { library: 'Part 1.0', params: { text: '</script><script>' } }, unknown: 1 },
+            { part: { library: 'Widget 1.0', params: { text: '</script><script>' } }, unknown: 1 },
         );
 
         const page = await readPage('order');
@@ -123,10 +123,10 @@ describe('Packages of interactive content', () => {
         expect(scripts.indexOf('C')).toBeLessThan(scripts.indexOf('B'));
         expect(scripts.indexOf('B')).toBeLessThan(scripts.indexOf('A'));
         expect(scripts.indexOf('A')).toBeLessThan(scripts.indexOf('Main'));
-        expect([...scripts].sort()).toEqual(['A', 'B', 'C', 'Main', 'Part']);
+        expect([...scripts].sort()).toEqual(['A', 'B', 'C', 'Main', 'Widget']);
         expect(page).not.toContain('</script><script>');
         expect(page).not.toContain('unknown');
-        expect(page).toContain('<script>Part 0 of order "\\x3C/script>\\x3C!--"</script>');
+        expect(page).toContain('<script>Widget 0 of order "\\x3C/script>\\x3C!--"</script>');
         expect(page).toContain('.A { background: url("../../libraries/A-1.0/styles/../a.png"), url(data:x) }');
     });
 
