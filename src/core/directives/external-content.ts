@@ -24,7 +24,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { CorePromisedValue } from '@core/utils/promised-value';
-import { maskSecrets } from '@core/services/utils/dom/errors';
+import { maskSecrets } from '@core/utils/mask-secrets';
 import { nextTick } from '@core/utils/timing';
 
 /** Makes the page's address differ from the one that a download uses: iOS hands a shared one few bytes. */

@@ -36,6 +36,24 @@ describe('promises that may fail', () => {
         await expect(ignoreErrors(failAfter(0, 'x'), undefined)).resolves.toBeUndefined();
     });
 
+    it.each([
+        [new TypeError("Cannot read properties of undefined (reading 'id')"), true],
+        [new ReferenceError('site is not defined'), true],
+        [new RangeError('Invalid time value'), true],
+        [new TypeError('Failed to parse URL from //[/a.png?token=0123456789abcdef'), true],
+        [new TypeError('Failed to fetch'), false],
+        [new TypeError('error loading dynamically imported module'), false],
+        [new Error('The site refuses this'), false],
+    ])('logs only programming errors, without secrets: %s', async (error, isLogged) => {
+        const log = vi.spyOn(console, 'error').mockReturnValue();
+        await ignoreErrors(Promise.reject(error));
+        const logged = log.mock.calls.join();
+        log.mockRestore();
+
+        expect(logged.includes(error.name)).toBe(isLogged);
+        expect(logged).not.toContain('0123456789abcdef');
+    });
+
     it('tells whether they worked', async () => {
         await expect(promiseWorks(Promise.resolve(false))).resolves.toBe(true);
         await expect(promiseWorks(failAfter(0, 'x'))).resolves.toBe(false);

@@ -1,6 +1,11 @@
 import { CoreLogger } from '@core/singletons/logger';
+import { maskSecrets } from './mask-secrets';
+import { isCodeMissing } from './missing-code';
 
 const logger = CoreLogger.getInstance('CoreUtilsProvider');
+
+/** `fetch` reports a lost connection as a `TypeError`, with these messages in Chromium, Firefox and Safari. */
+const NETWORK_FAILURE = /^(failed to fetch|network ?error|load failed)/i;
 
 /** One job of `executeOrderedPromises`. */
 export interface OrderedPromiseItem {
@@ -21,15 +26,29 @@ export async function allPromises(promises?: readonly unknown[]): Promise<void> 
     }
 }
 
-/** Resolves with the fallback when the promise rejects. */
+/** Resolves with the fallback when the promise rejects. Programming errors are logged, since nobody else would see them. */
 export async function ignoreErrors<T>(promise: T | PromiseLike<T>): Promise<T | undefined>;
 export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback: F): Promise<T | F>;
 export async function ignoreErrors<T, F>(promise: T | PromiseLike<T>, fallback?: F): Promise<T | F | undefined> {
     try {
         return await promise;
-    } catch {
+    } catch (error) {
+        if (isProgrammingError(error)) {
+            // Only Chromium starts the stack with the message.
+            const stack = error.stack?.replace(String(error), '').trim() ?? '';
+            logger.error('Ignored a programming error:', maskSecrets(`${error}\n${stack}`));
+        }
+
         return fallback;
     }
+}
+
+function isProgrammingError(error: unknown): error is Error {
+    if (error instanceof TypeError) {
+        return !NETWORK_FAILURE.test(error.message) && !isCodeMissing(error);
+    }
+
+    return error instanceof ReferenceError || error instanceof RangeError;
 }
 
 export async function promiseWorks(promise: unknown): Promise<boolean> {

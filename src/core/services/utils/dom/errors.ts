@@ -12,24 +12,12 @@ import type { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { UNFINISHED_ACCOUNT_ERROR_CODES } from '@core/site-protocol/errors';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
+import { maskSecrets } from '@core/utils/mask-secrets';
 import { isCodeMissing } from '@core/utils/missing-code';
 import { isExpiredTokenError } from '@core/utils/site-refusals';
 import { CoreTextUtils } from '../text';
 
-/**
- * The word that names a secret, and the value behind it, also inside of JSON or of an address within an address. After a space
- * only a long one: "Invalid token: sign in again". The addresses of somebody's files hold a key as well.
- */
-const SECRET =
-    /(?:token|accesskey|passport)\\*"?(?:(?:[=:|]|%3d)\\*"?([a-z0-9_]+)|\s*[=:|]\s*\\*"?([a-z0-9_]{16,}))|tokenpluginfile\.php(?:\\*\/|%2f)([a-z0-9]+)/gi;
 const SITE_PLACEHOLDER = 'SITEURLPLACEHOLDER';
-
-/** Hides tokens and keys in a text that is shown or logged, wherever their values stand. */
-export function maskSecrets(text: string, context = text): string {
-    const secrets = new Set([...context.matchAll(SECRET)].map(([, ...values]) => values.find(Boolean)!));
-
-    return [...secrets].reduce((masked, secret) => masked.replaceAll(secret, 'secret'), text);
-}
 
 /** The text to show for a failure, or null when it is to stay silent. */
 export function getErrorMessage(error: unknown, needsTranslate: boolean, debugLogger?: CoreLogger): string | null {
