@@ -1,7 +1,11 @@
 import { getContentKey } from '@core/classes/outbox/same-text';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { Md5 } from 'ts-md5';
-import type { WorkshopSubmissionEvaluationRow, WorkshopAssessmentEvaluationRow } from './database/workshop';
+import type {
+    WorkshopAssessmentEvaluationRow,
+    WorkshopEvaluationRow,
+    WorkshopSubmissionEvaluationRow,
+} from './database/workshop';
 import type { WorkshopAssessment, WorkshopRecord, WorkshopSubmission } from './types';
 
 // What somebody has seen of something before they changed it. When the site has another version by then, somebody else, or
@@ -65,5 +69,11 @@ export function getEvaluationVersion({
 
     return JSON.stringify([words, gradeover ?? gradinggradeover, published ?? weight]);
 }
+
+/** Whether the author has changed the evaluated submission or assessment since the teacher read it. */
+export const isRewritten = (
+    { timemodified, worktime }: WorkshopEvaluationRow,
+    work: Pick<WorkshopAssessment, 'timemodified'>,
+): boolean => (worktime == null ? work.timemodified >= timemodified : work.timemodified > worktime);
 
 const toWholeGrade = (grade?: number | null): string => (grade == null ? '' : String(Math.round(grade)));

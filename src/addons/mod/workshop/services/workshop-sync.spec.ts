@@ -507,6 +507,22 @@ describe('Work in workshops that waits', () => {
         expect(sent).toEqual(['add', 'evaluate 70']);
     });
 
+    test.each([
+        ['is unchanged', 100, 100, true],
+        ['was rewritten, even before the evaluation was stored', 100, 101, false],
+        ['is older than a row of an earlier app version', undefined, 101, true],
+        ['is newer than a row of an earlier app version', undefined, 2 ** 32, false],
+    ])('An evaluation that waits is about a submission that %s', async (_, worktime, timemodified, isSent) => {
+        submissions = [{ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Mud', content: '', timemodified }];
+        const version = getEvaluationVersion(getSubmissionEvaluation(submissions[0]));
+        const row = { workshopid: WORKSHOP, courseid: COURSE, submissionid: 9, version, worktime };
+        await offline(() => evaluateSubmission({ ...row, feedbacktext: 'Yes', published: 1, gradeover: '70' }, siteId));
+
+        await sync();
+        expect(sent).toEqual(isSent ? ['evaluate 70'] : []);
+        expect(await getReasons()).toEqual(isSent ? [] : ['The submission has changed on the site since.']);
+    });
+
     test('Who evaluates work that the list on the device lacks has handed in nothing', async () => {
         await AddonModWorkshop.getSubmissions(WORKSHOP, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         submissions = [{ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Mud', content: '', timemodified: 100 }];

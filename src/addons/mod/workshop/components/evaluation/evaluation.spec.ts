@@ -1,5 +1,7 @@
 import { NgZone } from '@angular/core';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
@@ -16,9 +18,9 @@ const { app, server, signIn } = useAccounts([
 
 beforeAll(() => openFiles(app));
 
-test('An evaluation that the site has refused is sent again when it is saved as it is', async () => {
+test('An evaluation that the site has refused is sent again when it is saved as it is, unless the work is newer', async () => {
     const evaluate = vi.fn(() => ({ exception: 'site_exception', errorcode: 'locked', message: 'Not now' }));
-    const submission = { id: 5, workshopid: 4, title: 'Mud', content: '' } as WorkshopSubmission;
+    const submission = { id: 5, workshopid: 4, title: 'Mud', content: '', timemodified: 100 } as WorkshopSubmission;
     const workshop = { id: 4, course: 7, coursemodule: 90, name: 'Poems', grade: 80 } as WorkshopRecord;
     server.functions = {
         mod_workshop_get_workshops_by_courses: () => ({ workshops: [workshop] }),
@@ -31,11 +33,20 @@ test('An evaluation that the site has refused is sent again when it is saved as 
     const refused = evaluateSubmission({ ...row, feedbacktext: '<p>Yes</p>' }, CoreSites.getCurrentSiteId());
     await expect(refused).rejects.toThrow('Not now');
 
-    const members = { workshop, submissionId: 5, access: {} as WorkshopAccessInfo };
+    const members = { workshop, submissionId: 5, workTime: 100, access: {} as WorkshopAccessInfo };
     const form = app.injector.get(NgZone).run(() => render(app, AddonModWorkshopEvaluationComponent, members));
     await vi.waitFor(() => expect(form.instance['draft'].values?.text).toBe('<p>Yes</p>'));
     await expect(form.instance['save']()).rejects.toThrow('Not now');
 
+    expect(evaluate).toHaveBeenCalledTimes(2);
+
+    // The teacher chooses to read the new version first.
+    submission.timemodified = 101;
+    vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+    const showNewWork = vi.fn();
+    form.instance.outdated.subscribe(showNewWork);
+    await expect(form.instance['save']()).rejects.toThrow(CoreCanceledError);
+    expect(showNewWork).toHaveBeenCalledOnce();
     expect(evaluate).toHaveBeenCalledTimes(2);
     form.destroy();
 });

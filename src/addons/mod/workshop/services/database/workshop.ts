@@ -17,6 +17,12 @@ interface WorkshopWorkRow {
     version: string;
 }
 
+/** What both kinds of evaluation have. */
+export interface WorkshopEvaluationRow extends WorkshopWorkRow {
+    /** `timemodified` of the submission or assessment that the teacher has read. Rows of earlier app versions have none. */
+    worktime?: number | null;
+}
+
 const COLUMNS = [
     { name: 'workshopid', type: 'INTEGER' },
     { name: 'courseid', type: 'INTEGER' },
@@ -27,7 +33,7 @@ const COLUMNS = [
 /** Work in workshops that waits to be sent. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModWorkshopOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [
         {
             name: SUBMISSIONS_TABLE,
@@ -59,6 +65,7 @@ export const OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'feedbacktext', type: 'TEXT' },
                 { name: 'published', type: 'INTEGER' },
                 { name: 'gradeover', type: 'TEXT' },
+                { name: 'worktime', type: 'INTEGER' },
             ],
             primaryKeys: ['workshopid', 'submissionid'],
         },
@@ -71,6 +78,7 @@ export const OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'feedbacktext', type: 'TEXT' },
                 { name: 'weight', type: 'INTEGER' },
                 { name: 'gradinggradeover', type: 'TEXT' },
+                { name: 'worktime', type: 'INTEGER' },
             ],
             primaryKeys: ['workshopid', 'assessmentid'],
         },
@@ -104,7 +112,7 @@ export interface WorkshopAssessmentRow extends WorkshopWorkRow {
 }
 
 /** What a teacher has said of a submission. */
-export interface WorkshopSubmissionEvaluationRow extends WorkshopWorkRow {
+export interface WorkshopSubmissionEvaluationRow extends WorkshopEvaluationRow {
     submissionid: number;
 
     /** Markup. */
@@ -116,7 +124,7 @@ export interface WorkshopSubmissionEvaluationRow extends WorkshopWorkRow {
 }
 
 /** What a teacher has said of an assessment. */
-export interface WorkshopAssessmentEvaluationRow extends WorkshopWorkRow {
+export interface WorkshopAssessmentEvaluationRow extends WorkshopEvaluationRow {
     assessmentid: number;
     submissionid: number;
 
