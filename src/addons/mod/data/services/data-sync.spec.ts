@@ -4,6 +4,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreLang } from '@core/services/lang';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { DATA_RATINGS } from '@core/site-protocol/data';
 import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
@@ -21,7 +22,7 @@ import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
 import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA, DATA_ENTRY_TABLE } from './database/data';
 import { AddonModDataHelper } from './entries';
-import type { DatabaseActivity, DatabaseField } from './types';
+import type { DatabaseActivity, DatabaseEntry, DatabaseField } from './types';
 
 const NAME = { id: 1, type: 'text', name: 'Name', description: '', required: true } satisfies DatabaseField;
 const PHOTO = { id: 2, type: 'picture', name: 'Photo', description: '' } satisfies DatabaseField;
@@ -146,12 +147,12 @@ describe('What people do with entries', () => {
 
                 return {};
             },
-            mod_data_approve_entry: ({ entryid }: Form) => {
+            mod_data_approve_entry: ({ approve, entryid }: Form) => {
                 const entry = entries.find(({ id }) => id === Number(entryid));
                 if (!entry) {
                     return { exception: 'dml_missing_record_exception', errorcode: 'invalidrecord', message: 'Gone' };
                 }
-                entry.approved = true;
+                entry.approved = approve === '1';
 
                 return {};
             },
@@ -402,6 +403,53 @@ describe('What people do with entries', () => {
         expect(await read()).toMatchObject({ approved: false });
         expect((await read()).deleted).toBeFalsy();
         Object.assign(server.functions, { mod_data_approve_entry: approve, mod_data_delete_entry: remove });
+    });
+
+    test.each([
+        ['approve', 'rewritten', { name: 'Nonsense', timemodified: 200 }, false],
+        ['delete', 'rewritten', { name: 'Grey heron', timemodified: 200 }, false],
+        ['approve', 'saved with the same content', { timemodified: 200 }, true],
+        ['delete', 'left alone', {}, true],
+    ])('An offline "%s" meets an entry that was %s', async (action, _, change, isSent) => {
+        const confirm = vi.spyOn(CoreDomUtils.instance, 'showDeleteConfirm').mockResolvedValue();
+        const read = async () => (await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON)).entry;
+        const act = (shown: DatabaseEntry) =>
+            action === 'approve'
+                ? AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId, shown)
+                : AddonModDataHelper.deleteEntry(DATABASE, HERON, siteId, shown);
+        const isDone = (): boolean => entries.every(({ approved }) => approved);
+        await AddonModData.invalidateDatabaseWSData(DATABASE.id);
+        const [first] = await Promise.all([read(), AddonModData.getFields(DATABASE.id)]);
+        await offline(() => act(first));
+        Object.assign(entries[0], change);
+
+        await sync();
+        expect(isDone()).toBe(isSent);
+        expect(await getReasons()).toHaveLength(isSent ? 0 : 1);
+
+        if (!isSent) {
+            // The user reads the new version and decides again.
+            const second = await read();
+            await offline(() => act(second));
+            await sync();
+            expect(isDone()).toBe(true);
+            expect(await getReasons()).toEqual([]);
+        }
+        confirm.mockRestore();
+    });
+
+    test('Taking back a colleague’s approval is sent also when the own approval was held back', async () => {
+        await AddonModData.invalidateDatabaseWSData(DATABASE.id);
+        const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON);
+        await offline(() => AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId, entry));
+        Object.assign(entries[0], { name: 'Nonsense', timemodified: 200 });
+        await sync();
+
+        entries[0].approved = true;
+        await AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, false, siteId);
+        await sync();
+        expect(entries).toMatchObject([{ approved: false }]);
+        expect(await getReasons()).toEqual([]);
     });
 
     test('An approval of what a colleague has deleted is no failure', async () => {

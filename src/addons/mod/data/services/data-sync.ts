@@ -21,7 +21,7 @@ import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal, isGoneFromSite, isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
-import { describeContents, describeEntry, getContents, readValues } from './contents';
+import { addStoredFiles, describeContents, describeEntry, getContents, readValues } from './contents';
 import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
@@ -34,6 +34,13 @@ const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
 /** Of texts in several languages the site shows one. */
 const LANGUAGES = /\bmultilang\b|\{\s*mlang\b/i;
 
+/** Language keys of the actions that save no values. */
+const LABELS: Partial<Record<DatabaseOfflineRow['action'], string>> = {
+    approve: 'addon.mod_data.approve',
+    delete: 'addon.mod_data.deleteentry',
+    disapprove: 'addon.mod_data.disapprove',
+};
+
 /** Tells the drafts of different entries apart. */
 export const getFormName = (entryId?: number): string => `data_entry_${entryId ?? 'new'}`;
 
@@ -45,6 +52,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         blockId: AddonModDataSync.getEntryBlockId(row.dataid, row.entryid),
         instanceId: row.dataid,
         name: async siteId => (await AddonModData.getDatabaseById(row.courseid, row.dataid, { siteId })).name,
+        label: LABELS[row.action] && Translate.instant(LABELS[row.action]!),
         text: siteId => (hasValues(row) ? describeValues(row, siteId) : describeKnown(row, siteId)),
         page: hasValues(row) ? `edit/${row.entryid}` : String(row.entryid),
         folder: hasValues(row) ? getFilesFolder(row) : undefined,
@@ -138,12 +146,17 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     takeBack: (_row, siteId, id) => AddonModData.deleteEntryOnline(id, siteId),
 
     async findNewer(row, siteId) {
-        if (row.action !== 'edit' || row.knowntime === null) {
+        if (row.action === 'add' || (row.action === 'edit' && row.knowntime === null)) {
             return undefined;
         }
 
         const entry = await readOnSite(row, siteId);
-        if (entry.timemodified === row.knowntime) {
+        // Actions from links, and from earlier versions of the app, know only when they were stored.
+        const isUnchanged =
+            row.knowntime === null
+                ? entry.timemodified < Math.floor(row.timemodified / 1000)
+                : entry.timemodified === row.knowntime;
+        if (isUnchanged || row.action === (entry.approved ? 'approve' : 'disapprove')) {
             return undefined;
         }
 
@@ -157,9 +170,31 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
         // What was sent without a receipt, and perhaps replaced since, is no change of others.
         const begun = await getBegunRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
-        const own = [row, ...begun.filter(other => other.action === 'edit' && other.entryid === row.entryid)];
+        const own = [row, ...begun].filter(other => other.action === 'edit' && other.entryid === row.entryid);
+        if (own.length && (await isOneOnSite(own, siteId))) {
+            return undefined;
+        }
 
-        return (await isOneOnSite(own, siteId)) ? undefined : Translate.instant('core.newerversioninfo');
+        // The user decides anew on the entry's page, which must not show the cached version.
+        await AddonModData.invalidateDatabaseWSData(row.dataid, siteId);
+
+        return Translate.instant('core.newerversioninfo');
+    },
+
+    async compare(row, siteId) {
+        const [fields, { contents }] = await Promise.all([
+            AddonModData.getFields(row.dataid, { siteId }),
+            readOnSite(row, siteId),
+        ]);
+        const onSite = describeEntry(fields, contents);
+        if (!hasValues(row)) {
+            return { onSite };
+        }
+
+        const own = getContents(fields, readValues(row), contents);
+        await addStoredFiles(own, row, siteId);
+
+        return { onSite, own: describeEntry(fields, own) };
     },
 
     passDraftOn: ({ entryid }, siteId, newId) =>
@@ -327,7 +362,11 @@ async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<
 }
 
 /** What the user has approved or deleted: the site may not have it any more. */
-async function describeKnown({ dataid, entryid }: DatabaseOfflineRow, siteId: string): Promise<string> {
+async function describeKnown({ dataid, entryid, knownentry }: DatabaseOfflineRow, siteId: string): Promise<string> {
+    if (knownentry) {
+        return knownentry;
+    }
+
     const options = { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId };
     const [fields, read] = await Promise.all([
         AddonModData.getFields(dataid, { siteId }),

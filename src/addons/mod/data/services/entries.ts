@@ -12,7 +12,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import type { DatabaseForm } from '../classes/field-form';
-import { addStoredFiles, getContents, getFormValues, readValues } from './contents';
+import { addStoredFiles, describeEntry, getContents, getFormValues, readValues } from './contents';
 import { AddonModData, FieldsError } from './data';
 import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync, DATA_ACTIONS } from './data-sync';
@@ -182,11 +182,16 @@ export class AddonModDataHelperProvider {
         return { entryId: row.entryid, isSent: await this.deliver(row, siteId) };
     }
 
-    /** Asks, and deletes the entry here and on the site. */
+    /**
+     * Asks, and deletes the entry here and on the site.
+     *
+     * @param shown The entry as the user sees it. A deletion that has to wait is held back if the site has another version.
+     */
     async deleteEntry(
         { course, id }: Pick<DatabaseActivity, 'course' | 'id'>,
         entryId: number,
         siteId = CoreSites.getCurrentSiteId(),
+        shown?: DatabaseEntry,
     ): Promise<void> {
         await CoreDomUtils.showDeleteConfirm('addon.mod_data.confirmdeleterecord');
 
@@ -199,7 +204,7 @@ export class AddonModDataHelperProvider {
                 await AddonModDataOffline.removeFiles({ dataid: id, entryid: entryId }, siteId);
                 this.announce(id, entryId, true, siteId);
             } else {
-                await this.store({ course, id }, entryId, 'delete', siteId);
+                await this.store({ course, id }, entryId, 'delete', siteId, shown);
             }
             void CoreDomUtils.showToast('addon.mod_data.recorddeleted', true);
         }, 'addon.mod_data.errordeleting');
@@ -212,26 +217,25 @@ export class AddonModDataHelperProvider {
         }
     }
 
+    /** @param shown As for `deleteEntry`. */
     async approveOrDisapproveEntry(
         database: Pick<DatabaseActivity, 'course' | 'id'>,
         entryId: number,
         approve: boolean,
         siteId = CoreSites.getCurrentSiteId(),
+        shown?: DatabaseEntry,
     ): Promise<void> {
         await CoreDomUtils.tryWhileLoading(
             async () => {
-                // The two cancel each other.
-                if (
-                    await AddonModDataOffline.deleteEntry(
-                        database.id,
-                        entryId,
-                        approve ? 'disapprove' : 'approve',
-                        siteId,
-                    )
-                ) {
+                const opposite = approve ? 'disapprove' : 'approve';
+                const waiting = await AddonModDataOffline.getDatabaseEntries(database.id, siteId, entryId);
+                const isRemoved = await AddonModDataOffline.deleteEntry(database.id, entryId, opposite, siteId);
+
+                // The two cancel each other, unless the first one was refused or held back and so had no effect.
+                if (isRemoved && waiting.some(({ action }) => action === opposite)) {
                     this.announce(database.id, entryId, false, siteId);
                 } else {
-                    await this.store(database, entryId, approve ? 'approve' : 'disapprove', siteId);
+                    await this.store(database, entryId, approve ? 'approve' : 'disapprove', siteId, shown);
                 }
                 void CoreDomUtils.showToast(
                     approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
@@ -282,8 +286,18 @@ export class AddonModDataHelperProvider {
         entryId: number,
         action: DatabaseOfflineActionName,
         siteId: string,
+        shown?: DatabaseEntry,
     ): Promise<void> {
-        const row = { dataid: id, entryid: entryId, courseid: course, action };
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const fields = shown && (await ignoreErrors(AddonModData.getFields(id, options)));
+        const row = {
+            dataid: id,
+            entryid: entryId,
+            courseid: course,
+            action,
+            knowntime: shown?.timemodified,
+            knownentry: fields && describeEntry(fields, shown.contents),
+        };
 
         await this.deliver(await AddonModDataOffline.saveEntry(row, siteId), siteId);
     }

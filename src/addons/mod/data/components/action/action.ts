@@ -80,7 +80,7 @@ export class AddonModDataActionComponent implements OnInit {
     private getChoices(): Partial<Record<string, MenuChoice>> & Record<string, MenuChoice> {
         const { database, entry } = this;
         const approve = (isApproved: boolean) => (): Promise<void> =>
-            AddonModDataHelper.approveOrDisapproveEntry(database, entry.id, isApproved);
+            AddonModDataHelper.approveOrDisapproveEntry(database, entry.id, isApproved, undefined, entry);
         const show = { icon: 'fas-magnifying-glass-plus', label: 'addon.mod_data.showmore', run: () => this.view() };
 
         return {
@@ -100,7 +100,7 @@ export class AddonModDataActionComponent implements OnInit {
                 : {
                       icon: 'fas-trash',
                       label: 'core.delete',
-                      run: () => AddonModDataHelper.deleteEntry(database, entry.id),
+                      run: () => AddonModDataHelper.deleteEntry(database, entry.id, undefined, entry),
                   },
             approve: { icon: 'fas-thumbs-up', label: 'addon.mod_data.approve', run: approve(true) },
             disapprove: { icon: 'far-thumbs-down', label: 'addon.mod_data.disapprove', run: approve(false) },

@@ -106,6 +106,7 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
     private sort = 0;
     private order: 'ASC' | 'DESC' = 'DESC';
     private changeObserver?: ListenerHandle;
+    private syncObserver?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
 
@@ -147,9 +148,15 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
             },
             CoreSites.getCurrentSiteId(),
         );
+        this.syncObserver = CoreEvents.on(
+            AddonModDataSync.instance.syncedEvent,
+            data => void this.showHeldBack((data as { dataId: number }).dataId),
+            CoreSites.getCurrentSiteId(),
+        );
     }
 
     ngOnDestroy(): void {
+        this.syncObserver?.off();
         this.changeObserver?.off();
     }
 
@@ -167,6 +174,15 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
     protected ratingUpdated(): void {
         if (this.database) {
             void ignoreErrors(AddonModData.invalidateDatabaseWSData(this.database.id));
+        }
+    }
+
+    /** An action that is still stored after a sync may have been held back: then the site has a newer entry. */
+    private async showHeldBack(dataId: number): Promise<void> {
+        const { database, entry } = this;
+
+        if (entry && dataId === database?.id && (await AddonModDataOffline.getEntryActions(dataId, entry.id)).length) {
+            await this.loader.setOutdated();
         }
     }
 

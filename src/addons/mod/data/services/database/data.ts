@@ -45,7 +45,7 @@ export type DatabaseOfflineRow = {
     /** In milliseconds. */
     timemodified: number;
 
-    /** Of a change: when the site's entry had been changed last, in seconds, as the user knew it. */
+    /** Of a change, an approval or a deletion: when the site's entry had been changed last, in seconds, as the user knew it. */
     knowntime: number | null;
 
     /**
@@ -54,6 +54,6 @@ export type DatabaseOfflineRow = {
      */
     isfiltered: number | null;
 
-    /** Of a change: the entry that it was made of, as HTML: the device knows no time of what it has just sent. */
+    /** The same entry as HTML, because the device doesn't know the `timemodified` of a change that it has just sent. */
     knownentry: string | null;
 };
