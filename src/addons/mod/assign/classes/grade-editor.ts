@@ -39,7 +39,7 @@ import type {
     AssignSubmissionRecord,
 } from '../services/types';
 import { AssignGradeForm } from './grade-form';
-import { describeFeedback, describeOthers, describeOwnFeedback } from './versions';
+import { describeFeedback, describeGradeDraft, describeOthers, describeOwnFeedback } from './versions';
 
 /** Milliseconds until a submission has been drawn. */
 const DRAFT_DELAY = 300;
@@ -358,7 +358,7 @@ export class AssignGradeEditor {
 
         // It writes, and what is to be read first would wait for that.
         await wait(DRAFT_DELAY);
-        const restored = this.isDestroyed ? undefined : await draft.restore();
+        const restored = this.isDestroyed ? undefined : await draft.restore(text => describeGradeDraft(form, text));
         if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
             form.restore(restored.text);
             this.others = [];

@@ -161,6 +161,19 @@ export class AssignGradeForm {
         return JSON.stringify(values);
     }
 
+    /** What `serialize` gave, as lines of plain text: the grade, the outcomes and the step of the workflow. */
+    describeSerialized(text: string): string[] {
+        const { grade, gradingStatus, outcomes } = JSON.parse(text) as GradeValues;
+        const getLabel = ({ itemNumber, options }: AssignOutcome): string =>
+            options.find(({ value }) => value === outcomes[itemNumber])?.label ?? '';
+
+        return [
+            (this.scale ? this.describe(grade) : String(grade)) || Translate.instant('core.grades.nograde'),
+            ...this.outcomes.map(outcome => `${outcome.name}: ${getLabel(outcome)}`),
+            gradingStatus && Translate.instant(`addon.mod_assign.markingworkflowstate${gradingStatus}`),
+        ].filter(Boolean);
+    }
+
     /** Brings back what `serialize` gave. */
     restore(text: string): void {
         const { outcomes, ...values } = JSON.parse(text) as GradeValues;

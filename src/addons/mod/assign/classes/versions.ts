@@ -35,6 +35,11 @@ export function describeOwnFeedback(form: AssignGradeForm, pluginData: AssignPlu
     return describeGrade(form.describe(form.getGrade())) + (comment?.text ?? '');
 }
 
+/** The grade of a draft, or the one that the form began with. @param text From `AssignGradeForm.serialize`. */
+export function describeGradeDraft(form: AssignGradeForm, text: string): string {
+    return form.describeSerialized(text).map(describeGrade).join('');
+}
+
 /** What others in the team have got. Nothing if they haven't. */
 export function describeOthers(form: AssignGradeForm, others: GradeInTeam[] = []): string | undefined {
     const describe = ({ fullname, grade }: GradeInTeam): string =>
@@ -43,7 +48,7 @@ export function describeOthers(form: AssignGradeForm, others: GradeInTeam[] = []
     return others.map(other => describeGrade(describe(other))).join('') || undefined;
 }
 
-function describeGrade(grade: string): string {
+export function describeGrade(grade: string): string {
     return grade && `<p><strong>${CoreTextUtils.escapeHTML(grade)}</strong></p>`;
 }
 

@@ -2,8 +2,8 @@ import { isSameContent } from '@core/classes/outbox/same-text';
 import type { StoredDraft } from '@core/classes/outbox/store-work';
 import type { SqlStatement } from '@core/native/database';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { Translate } from '@core/singletons/translate';
-import { promiseWorks } from '@core/utils/promises';
+import { ignoreErrors } from '@core/utils/promises';
+import { CoreEditorDraftChoiceComponent } from '../components/draft-choice/draft-choice';
 import type { EditorDraftRow } from '../services/database/editor';
 import { CoreEditorOffline } from '../services/editor-offline';
 
@@ -54,12 +54,18 @@ export class EditorDraft implements StoredDraft {
         this.originalContent = this.lastDraft = getText();
     }
 
-    /** Resolves with what was typed here before, unless the field holds it already. */
-    async restore(): Promise<{ text: string; isChanged: boolean } | undefined> {
+    /**
+     * Resolves with what was typed here before, unless the field holds it already.
+     *
+     * @param describe For fields that don't hold HTML: turns their text into HTML, so that the user can compare two versions.
+     */
+    async restore(
+        describe = (text: string): string => text,
+    ): Promise<{ text: string; isChanged: boolean } | undefined> {
         const { field, isTyped, originalContent, pageInstance, siteId } = this;
         const ground = isTyped ? undefined : originalContent;
         const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, ground, siteId);
-        if (!draft || !(await this.isWanted(draft))) {
+        if (!draft || !(await this.isWanted(draft, describe))) {
             if (isTyped) {
                 // Perhaps nobody has stored it yet.
                 this.start(draft?.drafttext ?? '', draft?.originalcontent ?? '');
@@ -128,7 +134,10 @@ export class EditorDraft implements StoredDraft {
     }
 
     /** Until something else is typed, a draft that isn't stays and can be chosen the next time. */
-    private async isWanted({ drafttext, originalcontent }: EditorDraftRow): Promise<boolean> {
+    private async isWanted(
+        { drafttext, originalcontent }: EditorDraftRow,
+        describe: (text: string) => string,
+    ): Promise<boolean> {
         const { originalContent } = this;
         if (
             !drafttext ||
@@ -143,7 +152,7 @@ export class EditorDraft implements StoredDraft {
         return (
             !originalContent ||
             [drafttext, originalcontent ?? ''].some(text => isSameContent(text, originalContent)) ||
-            (await askForDraft())
+            (await askForDraft(describe(drafttext), describe(originalContent)))
         );
     }
 
@@ -167,14 +176,13 @@ export class EditorDraft implements StoredDraft {
     }
 }
 
-/** Has the user choose: the text that the draft was made of has changed since. */
-function askForDraft(): Promise<boolean> {
-    return promiseWorks(
-        CoreDomUtils.showConfirm(
-            Translate.instant('core.editor.draftoutdated'),
-            undefined,
-            Translate.instant('core.editor.usedraft'),
-            Translate.instant('core.editor.keeptext'),
-        ),
-    );
+/** The last question. A form can have several drafts, and each question waits until the one before is answered. */
+let asking: Promise<boolean | undefined> = Promise.resolve(false);
+
+/** Shows both versions and has the user choose: the text that the draft was made of has changed since. */
+async function askForDraft(draft: string, changed: string): Promise<boolean> {
+    const options = { component: CoreEditorDraftChoiceComponent, componentProps: { changed, draft } };
+    asking = asking.then(() => ignoreErrors(CoreDomUtils.openModal<boolean>(options)));
+
+    return !!(await asking);
 }

@@ -1,6 +1,5 @@
 import { Component, type ComponentRef, ElementRef, NgZone, ViewChild } from '@angular/core';
 import { FormControl } from '@angular/forms';
-import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { CoreConstants } from '@core/constants';
@@ -329,13 +328,14 @@ describe('Drafts', () => {
         await vi.waitFor(() => expect(second.element.textContent).toContain('is back'));
 
         // The site's text has changed since: the draft was made of another.
-        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValueOnce(new CoreCanceledError());
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValueOnce(undefined);
         const third = await open('<p>other</p>');
         await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());
+        expect(ask.mock.calls[0][0].componentProps).toEqual({ changed: '<p>other</p>', draft: first.control.value });
         expect(third.control.value).toBe('<p>other</p>');
         third.close();
 
-        ask.mockResolvedValueOnce(undefined);
+        ask.mockResolvedValueOnce(true);
         const fourth = await open('<p>other</p>');
         await vi.waitFor(() => expect(fourth.control.value).toContain('new'));
         ask.mockRestore();
@@ -386,7 +386,7 @@ describe('Drafts', () => {
     });
 
     it('ask nothing when the page gives the same words, which the site has refused', async () => {
-        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(undefined);
         const first = await open('<p>old</p>');
         await first.type('new ');
         await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'));
@@ -415,7 +415,7 @@ describe('Drafts', () => {
     });
 
     it('go on in the editor of a form that was loaded again, and are still made of the text of the site', async () => {
-        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(undefined);
         const first = await open('<p>old</p>');
         await first.type('new ');
         first.close();
