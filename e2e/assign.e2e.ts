@@ -247,3 +247,29 @@ test('A teacher grades on the way home without a connection, and the site has ev
     await app.open(`${getPath(POSTCARD)}/submission/${site.users.first({ username: 'aiko' })?.id}`);
     await expect(review.getByText('Es regnet.')).toBeVisible();
 });
+
+test('A comment in two languages keeps both when it is edited offline in a downloaded assignment', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const review = page.locator('page-addon-mod-assign-submission-review');
+    const grade = site.rows(assignGrades).first({ assignment: POSTCARD })!;
+    grade.comment =
+        '<p><span lang="en" class="multilang">Good.</span><span lang="de" class="multilang">Gut.</span></p>';
+
+    await app.openAs('teacher', getPath(POSTCARD));
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible({ timeout: 60_000 });
+    await page.getByRole('button', { name: 'Close' }).click();
+
+    await app.setOffline(true);
+    await app.go(`${getPath(POSTCARD)}/submission/${grade.user}`);
+    await review.getByRole('tab', { name: 'Grade' }).click();
+    await review.getByRole('textbox', { name: 'Comments' }).press('Control+End');
+    await page.keyboard.type(' Bravo!');
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
+    await app.setOffline(false);
+    await expect.poll(() => grade.comment, { timeout: 60_000 }).toMatch(/Good\..*Gut\..*Bravo!/);
+});

@@ -1,12 +1,14 @@
 import { Component, type OnInit } from '@angular/core';
 import { FormControl } from '@angular/forms';
+import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ignoreErrors } from '@core/utils/promises';
-import { waitBriefly } from '@core/utils/wait-briefly';
+import { waitWhileThere } from '@core/utils/wait-briefly';
 import { AddonModAssignFeedbackPluginBaseComponent } from '../../classes/feedback-plugin-component';
 import { ASSIGN_COMPONENT } from '../../component';
 import { AddonModAssign } from '../../services/assign';
@@ -17,7 +19,13 @@ import { AddonModAssignFeedbackCommentsHandler } from './handler';
 /** The teacher's words on a submission: to read them, or to write them. */
 @Component({
     selector: 'addon-mod-assign-feedback-comments',
-    imports: [BASIC_PARTS, CoreEditorRichTextEditorComponent, CoreFormatTextDirective],
+    imports: [
+        BASIC_PARTS,
+        CoreEditorRichTextEditorComponent,
+        CoreFormatTextDirective,
+        CoreLoadingComponent,
+        CoreNoticeComponent,
+    ],
     templateUrl: './comments.html',
     styleUrl: '../../submission/plugins.scss',
 })
@@ -32,6 +40,9 @@ export class AddonModAssignFeedbackCommentsComponent
     protected text = '';
     protected loaded = false;
 
+    /** Whether the unfiltered comment couldn't be read, so that the editor may lack some of the comment's languages. */
+    protected isFiltered = false;
+
     /** Once names are shown, somebody else may have the number of a student who was hidden. */
     protected isHidden?: boolean;
 
@@ -40,8 +51,10 @@ export class AddonModAssignFeedbackCommentsComponent
         const handler = AddonModAssignFeedbackCommentsHandler;
         this.isHidden = AddonModAssign.isBlindMarking(assign) || undefined;
         const draft = this.edit ? handler.getDraft(assign.id, userId) : undefined;
+        const written = this.edit ? await this.readWritten() : plugin;
+        this.isFiltered = !written;
         const text = this.edit
-            ? (draft?.text ?? (await handler.getStartingText(assign.id, userId, await this.readWritten())))
+            ? (draft?.text ?? (await handler.getStartingText(assign.id, userId, written ?? plugin)))
             : AddonModAssign.getSubmissionPluginText(plugin, true);
 
         this.text = CoreTextUtils.replacePluginfileUrls(text, plugin.fileareas?.at(0)?.files);
@@ -62,8 +75,8 @@ export class AddonModAssignFeedbackCommentsComponent
         AddonModAssignFeedbackCommentsHandler.saveDraft(this.assign.id, this.userId, { text });
     }
 
-    /** The comment without the site's filters: the teacher goes on with it. */
-    private async readWritten(): Promise<AssignPluginRecord> {
+    /** The comment without the site's filters: the teacher goes on with it. Nothing when it can't be read. */
+    private async readWritten(): Promise<AssignPluginRecord | undefined> {
         const { assign, userId, plugin } = this;
         if (!AddonModAssign.getSubmissionPluginText(plugin)) {
             return plugin;
@@ -74,8 +87,8 @@ export class AddonModAssignFeedbackCommentsComponent
             isBlind: AddonModAssign.isBlindMarking(assign),
             cmId: assign.cmid,
         });
-        const feedback = await ignoreErrors(waitBriefly(reading, CoreSites.getCurrentSite()));
+        const feedback = await ignoreErrors(waitWhileThere(reading, CoreSites.getCurrentSite()));
 
-        return feedback?.plugins?.find(({ type }) => type === plugin.type) ?? plugin;
+        return feedback?.plugins?.find(({ type }) => type === plugin.type);
     }
 }

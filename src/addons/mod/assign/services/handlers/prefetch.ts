@@ -8,6 +8,7 @@ import { CoreGroups } from '@core/services/groups';
 import { ASSIGN_NO_PERMISSION } from '@core/site-protocol/assign';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { ASSIGN_COMPONENT } from '../../component';
 import type { AddonModAssignProvider } from '../assign';
 import type {
@@ -202,9 +203,15 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         isGrader: boolean,
     ): Promise<void> {
         const { AddonModAssignFeedbackDelegate } = await import('../feedback-delegate');
+        const service = await this.loadService();
         const work = await this.readWork(assign, options);
+        const hasComment = work.feedback.some(plugin => service.getSubmissionPluginText(plugin));
 
         await Promise.all([
+            // Graders edit the unfiltered comment, which has all its languages.
+            isGrader &&
+                hasComment &&
+                ignoreRefusal(service.getSubmissionStatus(assign.id, { ...options, filter: false })),
             this.getSubmissionFiles(assign, work, isGrader, options.siteId).then(files =>
                 this.addToQueue(files, module, options.siteId),
             ),
