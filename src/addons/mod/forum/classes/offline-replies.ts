@@ -1,3 +1,4 @@
+import { hasSameWords } from '@core/classes/outbox/same-text';
 import { CoreUser } from '@core/features/user/services/user';
 import { ignoreErrors } from '@core/utils/promises';
 import type { ForumOfflineReplyRow } from '../services/database/offline';
@@ -17,6 +18,19 @@ export async function readOfflineReplies(discussionId: number): Promise<OfflineR
     const rows = await ignoreErrors(AddonModForumOffline.getDiscussionReplies(discussionId), []);
 
     return Promise.all(rows.map(convert));
+}
+
+/** Finds the post that a waiting reply has become on the site. */
+export function findSentReply({ row }: OfflineReply, posts: ForumPostRecord[]): ForumPostRecord | undefined {
+    return posts
+        .filter(
+            post =>
+                !isOfflineReply(post) &&
+                post.parentid === row.postid &&
+                post.author.id === row.userid &&
+                hasSameWords(post.message, row.message),
+        )
+        .at(-1);
 }
 
 async function convert(row: ForumOfflineReplyRow): Promise<OfflineReply> {

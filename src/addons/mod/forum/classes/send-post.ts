@@ -1,14 +1,15 @@
 import { ReadingStrategy } from '@core/classes/site/types';
 import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
+import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_COMPONENT } from '../component';
 import type { PostDraft } from '../components/post-form/post-form';
 import { AddonModForum } from '../services/forum';
-import { readOptions } from '../services/forum-offline';
+import { AddonModForumOffline, getFilesFolder, readOptions } from '../services/forum-offline';
 import type { ForumPostRecord, ForumRecord } from '../services/types';
-import { isOfflineReply } from './offline-replies';
+import { findSentReply, isOfflineReply, type OfflineReply } from './offline-replies';
 
 /**
  * Answers a post, now or after the next connection.
@@ -16,8 +17,15 @@ import { isOfflineReply } from './offline-replies';
  * @param post The one that is answered, or an answer that waits and has been changed.
  * @returns Whether the site has it.
  */
-export function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumRecord): Promise<boolean> {
+export async function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumRecord): Promise<boolean> {
     const isOffline = isOfflineReply(post);
+    const sent = isOffline && AddonModForum.isUpdatePostAvailable() && (await readSentReply(post));
+    if (sent) {
+        // Storing the reply again would post it a second time.
+        const files = followFiles(draft.files, getFilesFolder(post.row), sent.attachments ?? []);
+
+        return sendChange(sent, { ...draft, files }, forum);
+    }
 
     return AddonModForum.replyPost({
         postid: isOffline ? post.row.postid : post.id,
@@ -33,6 +41,19 @@ export function sendReply(post: ForumPostRecord, draft: PostDraft, forum: ForumR
             private: draft.isPrivate || undefined,
         },
     });
+}
+
+/** The site's post of a reply that was sent after its form was opened. Nothing while the reply is still stored. */
+async function readSentReply(reply: OfflineReply): Promise<ForumPostRecord | undefined> {
+    const { discussionid, postid } = reply.row;
+    const stored = await AddonModForumOffline.getDiscussionReplies(discussionid);
+    if (stored.some(row => row.postid === postid)) {
+        return undefined;
+    }
+
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
+
+    return findSentReply(reply, (await AddonModForum.getDiscussionPosts(discussionid, options, true)).posts);
 }
 
 /** Asks the site for a post in all its languages. Resolves with nothing when it is gone. */

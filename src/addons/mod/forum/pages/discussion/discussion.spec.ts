@@ -63,7 +63,9 @@ describe('An open discussion', () => {
         page.destroy();
     });
 
-    it('goes on with the files of an answer that was sent while it was being changed', async () => {
+    /** Opens the form of a reply that waits. Then the site gets the reply, and the page has not reloaded yet. */
+    async function editWhileSent() {
+        const update = vi.fn(() => ({ status: true }));
         const post = { discussionid: 3, subject: 'Herons', capabilities: { reply: true, edit: true }, timecreated: 5 };
         const posts: object[] = [{ ...post, id: 1, message: 'Two', author: { id: 40 } }];
         server.functions = {
@@ -71,7 +73,7 @@ describe('An open discussion', () => {
                 { id: 12, cmid: 70, course: 7, name: 'Sightings', type: 'general' },
             ],
             mod_forum_get_discussion_posts: () => ({ posts, warnings: [] }),
-            mod_forum_update_discussion_post: () => ({ status: true }),
+            mod_forum_update_discussion_post: update,
         };
         const site = await signIn();
         await openFiles(app);
@@ -91,6 +93,22 @@ describe('An open discussion', () => {
         posts.push({ ...post, id: 2, parentid: 1, message: 'Three', author: { id: site.getUserId() }, attachments });
         await AddonModForumOffline.delete(row);
         connection.mockRestore();
+
+        return { attachments, instance, page, update };
+    }
+
+    it('changes the post, and adds no second one, when a reply is saved that was sent meanwhile', async () => {
+        const { instance, page, update } = await editWhileSent();
+
+        expect(await instance['send']()).toBe(true);
+        expect(update.mock.calls).toMatchObject([[{ postid: '2', message: 'Four' }, {}]]);
+        expect(await AddonModForumOffline.getDiscussionReplies(3)).toEqual([]);
+        page.destroy();
+    });
+
+    it('goes on with the files of an answer that was sent while it was being changed', async () => {
+        const { attachments, instance, page } = await editWhileSent();
+
         await instance['loader'].refresh();
         expect(instance['form']).toMatchObject({ post: { id: 2 }, draft: { message: 'Four', files: attachments } });
         page.destroy();

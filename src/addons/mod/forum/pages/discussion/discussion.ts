@@ -5,7 +5,6 @@ import { ActivatedRoute } from '@angular/router';
 import { skip, type Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
-import { hasSameWords } from '@core/classes/outbox/same-text';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreChoiceMenuComponent, type MenuChoice } from '@core/components/choice-menu/choice-menu';
@@ -42,7 +41,7 @@ import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } 
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
 import { confirmChange, readAsWritten, sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
-import { isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
+import { findSentReply, isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
 import { AddonModForumPostFormComponent, hasChanged, type PostDraft } from '../../components/post-form/post-form';
 import { FORUM_COMPONENT } from '../../component';
@@ -137,6 +136,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     private listeners: ListenerHandle[] = [];
     private subscription?: Subscription;
     private release?: () => void;
+
+    /** Ends when the form that is being sent has been closed, or its sending has failed. */
+    private sending?: Promise<unknown>;
 
     /** Whether it is too late for the user to answer. */
     private isClosed = false;
@@ -288,10 +290,15 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     protected readonly send = async (): Promise<boolean> => {
         const { post, isEditing, draft } = this.form!;
 
-        try {
-            return await (isEditing && !isOfflineReply(post)
+        const result =
+            isEditing && !isOfflineReply(post)
                 ? sendChange(post, draft, this.forum!)
-                : sendReply(post, draft, this.forum!));
+                : sendReply(post, draft, this.forum!);
+        // The form component reports the result a moment later.
+        this.sending = ignoreErrors(result).then(() => wait(0));
+
+        try {
+            return await result;
         } catch (error) {
             if (isRefusedBySite(error)) {
                 // The post may be gone. Then what was written for it moves to one that is there.
@@ -415,7 +422,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
         let answered: ForumPostRecord | undefined;
         if (isOfflineReply(form.post)) {
-            const { message, postid, userid } = form.post.row;
+            const { postid } = form.post.row;
 
             void CoreDomUtils.showAlert(
                 Translate.instant('core.notice'),
@@ -427,14 +434,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
                 return;
             }
 
-            const onSite = posts.filter(
-                post =>
-                    !isOfflineReply(post) &&
-                    post.parentid === postid &&
-                    post.author.id === userid &&
-                    hasSameWords(post.message, message),
-            );
-            const sent = onSite.at(-1);
+            const sent = findSentReply(form.post, posts);
             for (const version of [form.draft, form.original]) {
                 version.files = followFiles(version.files, getFilesFolder(form.post.row), sent?.attachments ?? []);
             }
@@ -559,6 +559,8 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             waitBriefly(readingRights, CoreSites.getCurrentSite()),
             readOfflineReplies(this.discussionId),
         ]);
+        // New posts can move the form to another post. It would then stay open, although it was sent.
+        await this.sending;
 
         return () => {
             this.forum = forum;
