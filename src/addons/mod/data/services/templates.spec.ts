@@ -21,6 +21,11 @@ const ENTRY = {
 describe('TemplateFiller', () => {
     it.each([
         ['finds fields whatever the case and signs of their names', '[[price (eur)]] [[r &amp; d]]', '<1> <3>'],
+        [
+            'fills a field between comments with apostrophes',
+            "<!-- Don't change --> [[a.b]] <!-- Pupil's story -->",
+            "<!-- Don't change --> <2> <!-- Pupil's story -->",
+        ],
         ['takes signs of names literally', '[[axb]]', '[[axb]]'],
         [
             'inserts names and descriptions as they are',

@@ -31,8 +31,11 @@ export interface TemplateParts {
 
 export const getSlotClass = (index: number): string => `data-slot-${index}`;
 
-/** A tag, whose placeholders become text; the place of a field; or one of an action. */
-const PLACES = /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'<>])*>|\[\[(.+?)\]\]|##(\w+)##/gi;
+/**
+ * Matches a comment, a tag (whose placeholders become text), a field's placeholder or an action's placeholder. Comments come first
+ * because an apostrophe in a comment doesn't start a quoted value.
+ */
+const PLACES = /<!--[^]*?-->|<[a-z/!](?:"[^"]*"|'[^']*'|[^"'<>])*>|\[\[(.+?)\]\]|##(\w+)##/gi;
 const PLACES_IN_TAGS = /\[\[(.+?)\]\]|##(\w+)##/g;
 
 /** Fills the templates that teachers write. What they hold is only shown: never run, and never taken for a piece of the app. */
