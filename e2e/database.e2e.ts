@@ -98,6 +98,35 @@ test('Somebody hears of a field to fill in that the form of their teacher has no
     await expect(page.getByRole('button', { name: 'Open', exact: true })).toHaveCount(0);
 });
 
+test('Entries can be added while the list fails, and deleting the last page leads to the one before', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const entries = site.rows(databaseEntries);
+    const { id: _, ...frog } = entries.get(1);
+    const menus = page.getByRole('button', { name: 'What you can do with this entry' });
+    while (entries.where({ database: 1 }).length < 25) {
+        entries.add({ ...frog, values: { 1: ['Toad'] } });
+    }
+
+    site.faults.set('mod_data_get_entries', { errorcode: 'dmlreadexception', message: 'The list is broken.' });
+    await app.openAs('teacher', '/main/home/mod_data/2/6001');
+    await expect(page.getByText('The list is broken.')).toBeVisible();
+    await page.getByRole('button', { name: 'Add an entry' }).click();
+    await page.getByRole('textbox', { name: 'Name', exact: true }).fill('Heron');
+    site.faults.clear();
+    await page.getByRole('button', { name: 'Save' }).click();
+
+    await page.getByRole('button', { name: 'Next page' }).click();
+    await expect(menus).toHaveCount(1);
+    await menus.click();
+    await page.getByRole('button', { name: 'Delete', exact: true }).click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+    await expect(menus).toHaveCount(25);
+    await expect(page.getByRole('button', { name: 'Previous page' })).toHaveCount(0);
+});
+
 test.describe('On a tablet', () => {
     test.use(TABLET);
 

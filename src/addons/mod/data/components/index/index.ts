@@ -1,6 +1,6 @@
 import { Component, inject, type OnDestroy } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { CoreLoader, type Load, type ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -69,7 +69,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected readonly entries = new CoreLoader<{ groupId: number; search: DatabaseSearchState }>({
         choice: { groupId: 0, search: getEmptySearch() },
-        read: ({ groupId, search }) => this.readEntries(groupId, search),
+        read: ({ groupId, search }, load) => this.readEntries(groupId, search, load),
         forget: async () => this.database && AddonModData.invalidateDatabaseWSData(this.database.id),
     });
 
@@ -91,7 +91,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         this.observers = [
             CoreEvents.on(
                 DATA_ENTRY_CHANGED,
-                ({ dataId }) => dataId === this.database?.id && void this.entries.setOutdated(),
+                ({ dataId }) => dataId === this.database?.id && void this.followChange(),
                 this.siteId,
             ),
             CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
@@ -187,13 +187,21 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         return read();
     }
 
-    private async readEntries(groupId: number, search: DatabaseSearchState): Promise<ShowContent> {
+    private async readEntries(groupId: number, search: DatabaseSearchState, load: Load): Promise<ShowContent> {
         const { fields } = this;
         const database = this.database!;
         const { page, sortBy: sort, sortDirection: order } = search;
         const options = { cmId: this.module.id, groupId, page, sort, order };
+        const canAdd = ({ canaddentry }: DatabaseAccessInfo): boolean => canaddentry && fields.length > 0;
         const [access, found, hasOffline] = await Promise.all([
-            AddonModData.getDatabaseAccessInformation(database.id, { cmId: this.module.id, groupId }),
+            AddonModData.getDatabaseAccessInformation(database.id, { cmId: this.module.id, groupId }).then(access => {
+                // The user can add entries even if the list fails to load. A list that is already shown keeps its own rights.
+                if (load.isNewest() && !this.entries.isLoaded) {
+                    this.canAdd = canAdd(access);
+                }
+
+                return access;
+            }),
             search.searching
                 ? AddonModData.searchEntries(database.id, {
                       ...options,
@@ -203,6 +211,13 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
             this.findOffline(database.id),
         ]);
         const { entries, offlineEntries, totalcount } = found;
+        if (page && !entries.length) {
+            // Entries were deleted and this page no longer exists: show the last page instead.
+            const lastPage = Math.max(0, Math.min(page, Math.ceil(totalcount / PER_PAGE)) - 1);
+
+            return this.readEntries(groupId, { ...search, page: lastPage }, load);
+        }
+
         const getPlace = (offset: number): Record<string, number | string> => ({
             group: groupId,
             ...(search.searching ? {} : { offset, sortBy: sort, sortDirection: order }),
@@ -214,9 +229,10 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         const template = listed.length ? fillList({ database, fields, access }, listed) : undefined;
 
         return () => {
+            this.entries.choice.search = search;
             this.template = template;
             this.totalCount = totalcount;
-            this.canAdd = access.canaddentry && fields.length > 0;
+            this.canAdd = canAdd(access);
             this.missingCount = access.entrieslefttoview ?? 0;
             this.hasOffline = hasOffline;
         };
@@ -230,6 +246,16 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         ]);
 
         return found.includes(true);
+    }
+
+    /** Reloads the list after an entry has changed. If the list has never loaded, unsent entries are still announced. */
+    private async followChange(): Promise<void> {
+        if (this.entries.isLoaded) {
+            await this.entries.setOutdated();
+        } else {
+            this.hasOffline = await this.findOffline(this.database!.id);
+            await this.entries.refresh(undefined, true);
+        }
     }
 
     private async followRating({ instanceId }: { instanceId: number }): Promise<void> {
