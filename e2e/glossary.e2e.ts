@@ -18,6 +18,8 @@ test('People look words up on the plane and add one, which reaches the site once
 
     await app.setOffline(true);
     await page.getByRole('searchbox').fill('FISH forgets');
+    await page.getByRole('searchbox').press('Enter');
+    await expect(page.locator('addon-mod-glossary-entries ion-item')).toHaveCount(1);
     await page.getByText('Heron').click();
     await expect(entry.getByText('until a fish forgets it')).toBeVisible();
     await expect(entry.getByRole('img', { name: 'Its footprint' })).toBeVisible();

@@ -14,6 +14,7 @@ import {
     type WorkOfScreen,
 } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { CoreSearchBoxComponent } from '@core/features/search/components/search-box/search-box';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import {
@@ -49,6 +50,7 @@ const STRETCH = 25;
         CoreInfiniteLoadingComponent,
         CoreLoadFailureComponent,
         CoreLoadingComponent,
+        CoreSearchBoxComponent,
         CoreSplitViewComponent,
         FORM_PARTS,
         LIST_PARTS,
@@ -147,8 +149,8 @@ export class AddonModGlossaryIndexComponent
     protected async search(query: string): Promise<void> {
         const { source } = this;
 
-        if (source && source.query !== query.trim()) {
-            source.query = query.trim();
+        if (source) {
+            source.query = query;
             await this.showLoadingAndFetch();
             if (source.query) {
                 this.analyticsLogEvent('mod_glossary_get_entries_by_search', {
