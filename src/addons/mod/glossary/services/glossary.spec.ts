@@ -235,6 +235,14 @@ describe('Glossaries', () => {
         observer.off();
     });
 
+    it('fail to delete an entry only when the result is false, not when it is missing', async () => {
+        server.functions['mod_glossary_delete_entry'] = () => ({ result: false, warnings: [{ message: 'Locked' }] });
+        await expect(AddonModGlossary.deleteEntry(GLOSSARY, 6)).rejects.toThrow('Locked');
+
+        server.functions['mod_glossary_delete_entry'] = () => ({ warnings: [] });
+        await expect(AddonModGlossary.deleteEntry(GLOSSARY, 6)).resolves.toBeUndefined();
+    });
+
     it('keep the files of an entry whose word is corrected by a sign', async () => {
         const picture = await CoreFile.writeFile('tmp/bittern.txt', 'A bittern');
         const row = await AddonModGlossaryOffline.addOfflineEntry({ ...write('Bittern?'), files: [picture] }, 6);

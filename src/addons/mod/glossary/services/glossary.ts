@@ -306,12 +306,12 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         const site = await CoreSites.getSite(siteId);
 
         try {
-            const { result, warnings } = await site.write<{ result: boolean; warnings?: { message: string }[] }>(
+            const { result, warnings } = await site.write<{ result?: boolean; warnings?: { message: string }[] }>(
                 'mod_glossary_delete_entry',
                 { entryid: entryId },
             );
 
-            if (!result) {
+            if (result === false) {
                 throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorinvalidresponse'));
             }
         } catch (error) {
