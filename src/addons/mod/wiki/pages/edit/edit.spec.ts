@@ -73,4 +73,14 @@ describe('The form of a wiki page', () => {
             page.destroy();
         }
     });
+
+    it('opens an unsent page whose title has two spaces in a row', async () => {
+        const title = 'Salt  marsh';
+        await signIn();
+        await offline(() => AddonModWiki.newPage(title, '<p>Wear boots.</p>', { ...PLACE, cmId: 90, courseId: 7 }));
+
+        const form = await open({ pageTitle: title });
+        expect(form.instance).toMatchObject({ pageTitle: title, content: '<p>Wear boots.</p>' });
+        form.destroy();
+    });
 });

@@ -27,6 +27,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
 import { Translate } from '@core/singletons/translate';
@@ -143,7 +144,8 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             userId: getNumber('userId'),
             groupId: getNumber('groupId'),
         };
-        this.pageTitle = this.givenTitle = this.original.title = title.replace(/\s+/g, ' ').trim();
+        // The title identifies a page that isn't sent yet, so the spaces inside it must stay as they are.
+        this.pageTitle = this.givenTitle = this.original.title = title.replace(/[\r\n]+/g, ' ').trim();
         this.canEditTitle = !title;
         this.block(this.subwiki);
     }
@@ -229,6 +231,8 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         // Somebody may have saved a moment ago.
         await this.renewLock();
         if (this.wrongVersionLock) {
+            void CoreDom.scrollToElement(this.formElement!.nativeElement, '.conflict');
+
             throw new CoreError(Translate.instant('addon.mod_wiki.wrongversionlock'));
         }
         this.sentContent = content;
