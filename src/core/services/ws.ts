@@ -5,7 +5,7 @@ import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
 import { performAjax } from './ws/ajax';
 import { createCannotConnectSiteError, createHttpError, throwOnFailedStatus } from './ws/errors';
-import { getRequestTimeout, knock, sendHTTPRequest } from './ws/http';
+import { getRequestTimeout, ping, sendHTTPRequest } from './ws/http';
 import { convertValuesToString, type WSParameter, type WSParameters } from './ws/parameters';
 import { RestClient } from './ws/rest';
 import { SharedRequests } from './ws/shared-requests';
@@ -67,8 +67,8 @@ export class CoreWSProvider {
     }
 
     /** Resolves as soon as anything comes back from a site, however slow its functions are. */
-    knock(siteUrl: string): Promise<void> {
-        return knock(siteUrl);
+    ping(siteUrl: string): Promise<void> {
+        return ping(siteUrl);
     }
 
     /** Milliseconds after which a request is given up when nothing of its answer arrives. */

@@ -21,7 +21,7 @@ export interface TestAccounts {
 /** The fake site is there. To look for its name in the real network can take seconds. */
 @Injectable()
 class FakeSiteClient extends CoreWSProvider {
-    override async knock(): Promise<void> {
+    override async ping(): Promise<void> {
         // Anything that comes back is an answer.
     }
 }

@@ -5,7 +5,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
 
-/** Puts on the screen what was read. */
+/** Displays the data that a load has read. */
 export type ShowContent = () => void;
 
 /** `CorePages` or `CoreListItemsManager`. */
@@ -16,82 +16,83 @@ export interface PagedList<Choice> {
     /** Reads the next page. */
     load(choice: Choice): Promise<ShowContent | void>;
 
-    /** Reads the first page, which takes the place of all others. */
+    /** Reads the first page and drops all other pages. */
     reload(choice: Choice): Promise<ShowContent | void>;
 
-    /** Reads all pages again that are there. Missing where `reload` leaves them there. */
+    /** Reads every loaded page again. Not needed for lists whose `reload` keeps the loaded pages. */
     renew?(choice: Choice): Promise<ShowContent | void>;
 }
 
 export interface LoaderOptions<Choice> {
-    /** The list that is shown, if it is one. A search may have one of its own. */
+    /** The paged list that the page shows, if any. Pass a function if the list can change, as during a search. */
     list?: PagedList<Choice> | (() => PagedList<Choice> | undefined);
 
     /**
-     * Reads what is shown, and resolves with what puts it on the screen. Set no field before: a newer load may have begun, and
-     * then this one's answer comes too late. By default, it reads the list: see `readList`.
+     * Reads the data and resolves with a function that displays it. Don't set fields of the page outside that function:
+     * if a newer load has started, the loader discards this result. Defaults to `readList`.
      */
     read?: (choice: Choice, load: Load) => Promise<ShowContent | void>;
 
-    /** Puts something on the screen when even the first load fails, for pages that can do without the site's answer. */
+    /** Displays default content when the first load fails, for pages that work without the site's response. */
     fallBack?: ShowContent;
 
-    /** Forgets the stored answers that `read` uses, for a refresh. */
+    /** Invalidates the cached responses that `read` uses. Called before a refresh. */
     forget?: (choice: Choice) => Promise<unknown>;
 
-    /** What is shown first, where the user can choose: a group, an order, a filter. */
+    /** The initial selection, on pages where the user can select a group, an order or a filter. */
     choice?: Choice;
 
-    /** Text or language key of what stands in place of the content when a failure has no words of its own. */
+    /** Text or language key to show in place of the content when an error has no message of its own. */
     errorText?: string;
 
-    /** Tells the site what the user has seen. Runs once, after the first load that works. */
+    /** Reports the view to the site. Runs once, after the first successful load. */
     logView?: () => unknown;
 }
 
 export interface LoadOptions {
     isRefresh?: boolean;
 
-    /** The app loads it by itself: nobody is interrupted when that fails. */
+    /** The app started the load, not the user, so a failure must not interrupt the user. */
     isQuiet?: boolean;
 }
 
 /** One load, while it runs and afterwards. */
 export interface Load extends LoadOptions {
-    /** Whether none has begun after it. */
+    /** Whether this is still the latest load. */
     isNewest(): boolean;
 }
 
 /**
- * Loads what a page shows, or a part of it. The newest load wins, a failure leaves what is on the screen, and what comes after
- * the page was left is silent. `core-loaded` shows all that. It is made where a component sets its fields:
+ * Loads the content of a page, or of a part of one. Only the latest load is displayed, a failure keeps the current content,
+ * and results that arrive after the page was closed are dropped. `core-loaded` renders the loader's state. Create a loader in
+ * a field initializer of a component:
  *
  *     protected readonly notes = new CorePages<Note>(page => AddonNotes.getPage(page));
  *     protected readonly loader = new CoreLoader({ list: this.notes, forget: () => AddonNotes.invalidateNotes() });
  */
 export class CoreLoader<Choice extends object = object> {
-    /** Whether the user waits: a spinner stands in place of the content. */
+    /** Whether a spinner is shown in place of the content. */
     isWaiting = true;
 
     /** Whether there is something to show, perhaps from an earlier load. */
     isLoaded = false;
 
-    /** Whether that is only what the page can do without the site's answer. */
+    /** Whether the content on the screen comes from `fallBack`. */
     isFallBack = false;
 
-    /** Whether the newest load has failed. Where the content would stand, the user is told. */
+    /** Whether the latest load has failed. `core-loaded` then shows the error. */
     hasFailed = false;
 
-    /** Why it has, if that is known. */
+    /** The error message of the failed load, if there is one. */
     failure = '';
 
-    /** Whether the end of the list couldn't be loaded. */
+    /** Whether loading the next page of the list has failed. */
     hasMoreFailed = false;
 
-    /** What the controls show. It changes together with the content: see `choose`. */
+    /** The selection that the page's controls show. It always matches the content: see `choose`. */
     choice: Choice;
 
-    /** Whether it belongs to something else on the page, and loads after it. */
+    /** Whether this loader was made by `addPart` and loads after its parent. */
     isPart = false;
 
     errorText: string;
@@ -131,7 +132,10 @@ export class CoreLoader<Choice extends object = object> {
         return isLoaded && !!list && !list.completed;
     }
 
-    /** Something that is secondary: it loads once the rest is there, for the same choice, and fails by itself. */
+    /**
+     * Adds a loader for secondary content. It runs after this loader has succeeded, with the same selection, and its
+     * failure doesn't affect the rest of the page.
+     */
     addPart(options: LoaderOptions<Choice>): CoreLoader<Choice> {
         const part = new CoreLoader<Choice>(options);
 
@@ -141,21 +145,21 @@ export class CoreLoader<Choice extends object = object> {
         return part;
     }
 
-    /** Loads it, unless that has begun already. */
+    /** Starts the first load, unless one has started already. */
     async begin(): Promise<void> {
         if (!this.isLeft) {
             await (this.running ?? this.load());
         }
     }
 
-    /** Resolves with whether it is on the screen now. */
+    /** Loads the content. Resolves with whether the content was displayed. */
     load(options: LoadOptions = {}): Promise<boolean> {
         const { read = choice => this.list && readList(this.list, choice, options) } = this.options;
 
         return this.run(async load => read(this.choice, load), options);
     }
 
-    /** Shows something else altogether, as when the address of the page has changed. */
+    /** Discards the content and loads anew, for example after the page's route parameters have changed. */
     async restart(): Promise<void> {
         this.isLoaded = false;
         this.isWaiting = true;
@@ -164,9 +168,9 @@ export class CoreLoader<Choice extends object = object> {
     }
 
     /**
-     * The page can't be shown, since its address lacks something or names what isn't there: tells it, and goes back.
+     * Shows an error and navigates back. For pages whose route lacks a parameter or names something that doesn't exist.
      *
-     * @param route The page's. Whoever has gone on meanwhile stays where they are.
+     * @param route The page's route. If the user has navigated away from it meanwhile, nothing happens.
      */
     leave(error: unknown, route?: ActivatedRoute): void {
         this.isLeft = true;
@@ -176,9 +180,13 @@ export class CoreLoader<Choice extends object = object> {
         }
     }
 
-    /** Reads the next page of the list. @param complete Runs afterwards, as `core-infinite-loading` wants it. */
+    /**
+     * Reads the next page of the list.
+     *
+     * @param complete The callback of `core-infinite-loading`, called at the end.
+     */
     async loadMore(complete?: () => void): Promise<void> {
-        // It may begin the list anew.
+        // A running load may reset the list.
         await this.running;
 
         const load = this.newest;
@@ -195,7 +203,7 @@ export class CoreLoader<Choice extends object = object> {
         complete?.();
     }
 
-    /** Reads it again from the site. What is shown stays meanwhile. Resolves as `load`. */
+    /** Invalidates the cache and loads again, keeping the content on the screen meanwhile. Resolves like `load`. */
     async refresh(refresher?: HTMLIonRefresherElement | null, isQuiet = false): Promise<boolean> {
         await Promise.allSettled([this, ...this.parts].map(async ({ options }) => options.forget?.(this.choice)));
         const load = (): Promise<boolean> => this.load({ isRefresh: true, isQuiet });
@@ -206,9 +214,10 @@ export class CoreLoader<Choice extends object = object> {
     }
 
     /**
-     * Shows something else, such as another group. When that can't be loaded, the choice goes back to what is shown.
+     * Changes the selection, such as the group, and loads it. If that fails, the selection reverts to the one on the
+     * screen.
      *
-     * @param read What has to be read for it, where that is less than everything.
+     * @param read Replaces the loader's `read` when only a part of the data depends on the selection.
      */
     async choose(change: Partial<Choice>, read = this.options.read): Promise<boolean> {
         const isOther = Object.entries(change).some(([key, value]) => this.choice[key as keyof Choice] !== value);
@@ -223,7 +232,11 @@ export class CoreLoader<Choice extends object = object> {
         return read ? this.run(async load => read(this.choice, load)) : this.load();
     }
 
-    /** Tries again what has failed. @param isQuiet The app does it by itself. */
+    /**
+     * Repeats the load that failed.
+     *
+     * @param isQuiet The app retries, not the user.
+     */
     async retry(isQuiet = false): Promise<void> {
         if (this.failedChoice && this.failedChoice !== this.choice) {
             await this.choose(this.failedChoice);
@@ -235,7 +248,7 @@ export class CoreLoader<Choice extends object = object> {
         await this.expectNews(() => this.load({ isRefresh: this.isLoaded, isQuiet }));
     }
 
-    /** Something has changed on the site: what is shown is read again now, or when the user comes back to the page. */
+    /** Marks the content as outdated. It is refreshed now if the page is visible, otherwise when the user returns. */
     async setOutdated(): Promise<void> {
         this.isOutdated = this.isLoaded;
         if (this.isOutdated && this.isSeen && !this.isLeft) {
@@ -244,7 +257,7 @@ export class CoreLoader<Choice extends object = object> {
         }
     }
 
-    /** `core-loaded` tells whether the user sees it. */
+    /** Called by `core-loaded` when the page becomes visible or hidden. */
     setSeen(isSeen: boolean): void {
         this.isSeen = isSeen;
         if (isSeen && this.isOutdated) {
@@ -252,12 +265,15 @@ export class CoreLoader<Choice extends object = object> {
         }
     }
 
-    /** As `load`, for screens whose loads differ from each other. */
+    /** Like `load`, but with the given function in place of the loader's `read`. */
     run(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions = {}): Promise<boolean> {
         return (this.running = this.show(read, options));
     }
 
-    /** Who asks for news is told when the site gave none, and what the device had is shown. */
+    /**
+     * Runs a load that the user has asked for. It counts as failed if the site gave no response and outdated cached
+     * data was used instead, so that the user doesn't take that data for current.
+     */
     async expectNews(load: () => Promise<boolean>): Promise<boolean> {
         const site = CoreSites.getCurrentSite();
         const before = site?.oldAnswers;
@@ -303,7 +319,7 @@ export class CoreLoader<Choice extends object = object> {
         this.shownChoice = choice;
         this.failedChoice = undefined;
         this.parts.forEach(part => {
-            // What it shows belongs to the choice before.
+            // The part's content belongs to the previous selection.
             part.isLoaded &&= !isOther;
             part.isWaiting = !part.isLoaded;
             part.choice = choice;
@@ -329,7 +345,7 @@ export class CoreLoader<Choice extends object = object> {
     }
 }
 
-/** The first page of a list. Whoever hasn't asked for it may have scrolled down, and keeps the others. */
+/** Reads the first page of a list. A background load keeps all loaded pages, since the user may have scrolled down. */
 export function readList<Choice>(
     list: PagedList<Choice>,
     choice: Choice,
@@ -338,5 +354,5 @@ export function readList<Choice>(
     return isQuiet && list.renew ? list.renew(choice) : list.reload(choice);
 }
 
-/** For what doesn't care what can be chosen. */
+/** A loader with any type of selection. */
 export type AnyLoader = Omit<CoreLoader, 'addPart' | 'choice' | 'choose'>;

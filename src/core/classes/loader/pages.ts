@@ -2,17 +2,18 @@ import { readPages } from '@core/classes/items-management/read-pages';
 import type { LoadedItemsPage } from '@core/classes/items-management/routed-items-manager-source';
 import type { PagedList, ShowContent } from './loader';
 
-/** A list that loads in pages, for a `CoreLoader`. Where its items open as routes, a `CoreListItemsManager` takes its place. */
+/** A paged list for a `CoreLoader`. Lists whose items open as routes use `CoreListItemsManager` instead. */
 export class CorePages<Item, Choice extends object = object> implements PagedList<Choice> {
     items: Item[] = [];
 
-    /** Whether the last page is there. */
+    /** Whether the last page is loaded. */
     completed = true;
     private pagesLoaded = 0;
 
     /**
-     * @param readPage Reads a page of what the user has chosen, and is given the items before it. They begin at 0.
-     * @param getId What came since the last page has moved some of its items to the next: by this they are known.
+     * @param readPage Reads one page, counted from 0, for the user's selection. Also receives the items of the pages
+     * before.
+     * @param getId Identifies items, to drop duplicates: new items on the site push older ones onto the next page.
      */
     constructor(
         private readonly readPage: (page: number, choice: Choice, before: Item[]) => Promise<LoadedItemsPage<Item>>,
@@ -27,7 +28,7 @@ export class CorePages<Item, Choice extends object = object> implements PagedLis
         return this.read(choice);
     }
 
-    /** @param shown The list whose place this one takes. */
+    /** Reads as many pages as `shown` has loaded. Pass another list if this one replaces it. */
     renew(choice: Choice, shown: CorePages<Item, Choice> = this): Promise<ShowContent> {
         return this.read(choice, 0, shown.pagesLoaded);
     }

@@ -5,8 +5,9 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import type { LoadOptions } from './loader';
 
 /**
- * Lets what waits on the device go to the site before a page loads. Only who pulls to refresh waits long, and hears of a failure.
- * What the app loads by itself comes at once: somebody has just written something, and looks for it.
+ * Gives offline work time to reach the site before a page loads. A manual refresh waits for the whole sync and shows
+ * its error. An ordinary load waits only briefly. A background load doesn't wait at all, because the user has usually
+ * just written something and expects to see it.
  */
 export async function syncFirst(sync: Promise<unknown>, { isRefresh, isQuiet }: LoadOptions): Promise<void> {
     if (isQuiet) {

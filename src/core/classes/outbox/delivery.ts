@@ -75,7 +75,7 @@ export class Delivery {
     /** Nobody waits longer than a second for a dead network. */
     async getResult(site: CoreSite): Promise<boolean> {
         await this.wait(DOUBT);
-        if (this.isWaiting && !site.isSilent() && (await site.isThere(QUESTION_TIME))) {
+        if (this.isWaiting && !site.isSilent() && (await site.isReachable(QUESTION_TIME))) {
             await this.wait(PATIENCE);
         }
 

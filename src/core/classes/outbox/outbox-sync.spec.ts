@@ -122,7 +122,7 @@ describe('work that waits to be sent', () => {
             .mockResolvedValue({ onDidDismiss: async () => undefined } as never);
         // Nobody waits long for a site that was silent a moment ago.
         const account = await CoreSites.getSite(siteId);
-        await vi.waitFor(async () => expect(await account.isThere(1_000)).toBe(true));
+        await vi.waitFor(async () => expect(await account.isReachable(1_000)).toBe(true));
         [site, removedFiles, renewed, events] = [[], [], [], []];
         sendPost = async ({ content }) => void site.push(content);
         sendVote = async ({ area, value }) => void site.push(`${area}: ${value}`);
@@ -649,7 +649,7 @@ describe('work that waits to be sent', () => {
         });
 
         test('after the person has stopped waiting, it is told once', async () => {
-            vi.spyOn(CoreWS.instance, 'knock').mockReturnValue(new Promise(() => undefined));
+            vi.spyOn(CoreWS.instance, 'ping').mockReturnValue(new Promise(() => undefined));
             sendPost = async () => {
                 await new Promise(resolve => setTimeout(resolve, 1_500));
                 refuse();

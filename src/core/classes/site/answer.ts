@@ -2,15 +2,15 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { isErrorAnswer } from '@core/services/ws/answers';
 import { NgZone } from '@core/singletons/angular';
 
-/** An answer of the site, which hands out a value of its own to each reader: readers change what they get. */
+/** A response of the site. Each caller receives its own copy, because callers change responses in place. */
 export class SiteAnswer {
-    /** A refusal is stored like an answer when its reader wants that. */
+    /** Set when the response is an error, which is cached for callers that use `cacheErrors`. */
     readonly error?: CoreWSError;
     readonly isList: boolean;
     /** A list or a record with nothing in it. */
     readonly isEmpty: boolean;
 
-    /** For the first reader. */
+    /** The parsed response. The first caller takes it, which saves one copy. */
     private original?: { value: unknown };
 
     constructor(
@@ -35,21 +35,21 @@ export class SiteAnswer {
             return original.value as T;
         }
 
-        return copyInTurn(this.json);
+        return copyInSlices(this.json);
     }
 }
 
-/** Milliseconds of copying after which the page may do something else. A thousand readers can wait for one answer. */
-const TURN = 10;
+/** Milliseconds of copying after which the page gets a chance to run. One response can have a thousand callers. */
+const TIME_SLICE = 10;
 
-let turnEnd = 0;
+let sliceEnd = 0;
 let lastCopy: Promise<unknown> = Promise.resolve();
 
-function copyInTurn<T>(json: string): Promise<T> {
+function copyInSlices<T>(json: string): Promise<T> {
     const copy = lastCopy.then(async () => {
-        if (performance.now() >= turnEnd) {
+        if (performance.now() >= sliceEnd) {
             await NgZone.runOutsideAngular(() => new Promise(resolve => setTimeout(resolve)));
-            turnEnd = performance.now() + TURN;
+            sliceEnd = performance.now() + TIME_SLICE;
         }
 
         return JSON.parse(json);

@@ -13,7 +13,7 @@ interface AutoLoginKey {
 
 /** Opens pages of the site in a browser, with the user signed in. */
 export class AutoLogin {
-    /** When the site gave the last key, in milliseconds. It gives few. */
+    /** When the site issued the last key, in milliseconds. Sites limit how often they issue one. */
     private lastAutoLogin = 0;
 
     constructor(private readonly site: CoreSite) {}
@@ -51,14 +51,14 @@ export class AutoLogin {
         alertMessage?: string,
     ): Promise<InAppBrowserObject | void> {
         if (alertMessage) {
-            // Before there is a key: it would end while somebody reads.
+            // Show the message before requesting the key, which could expire while the user reads.
             await announceBrowser(alertMessage);
             options.showBrowserWarning = false;
         }
 
         const autoLoginUrl = await this.getAutoLoginUrl(url, true);
 
-        // The address that is opened holds a key.
+        // The address that is opened contains the key, so dialogs show the original one.
         options.originalUrl = url;
 
         return inApp ? CoreUtils.openInApp(autoLoginUrl, options) : CoreUtils.openInBrowser(autoLoginUrl, options);

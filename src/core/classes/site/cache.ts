@@ -14,38 +14,38 @@ import type { CoreSite } from './site';
 import { createSiteTable, type SiteTable } from './site-table';
 import type { WSPreSets } from './types';
 
-/** Milliseconds that answers wait for others, to be written together. */
+/** Milliseconds for which responses are collected before they are written in one batch. */
 const WRITE_DELAY = 200;
 
-/** The account's setting with the number of times that all answers were invalidated. */
+/** Name of the account's setting that counts how often the whole cache was invalidated. */
 const GENERATION = 'ws_cache_generation';
 
-/** Gives what a stored answer becomes, both as JSON. */
+/** Transforms a cached response. Input and output are JSON. */
 export type AnswerEdit = (data: string) => string;
 
-/** The same for the same parameters, in whatever order. It doesn't show them: there may be a password among them. */
+/** Identifies a call, whatever the order of its parameters. It is a hash, because parameters may hold a password. */
 export function getCacheId(method: string, data: object): string {
     return Md5.hashStr(`${method}:${sortAndStringify(data)}`);
 }
 
 /**
- * The site's answers on the device.
+ * The cache of the site's responses.
  *
- * A write costs milliseconds whatever it writes, and all reads wait behind it. So answers are written together, some time
- * after the screen has them. Until then they are found here.
+ * A database write takes milliseconds whatever its size, and blocks all reads. So responses are written in batches,
+ * shortly after the screen has received them. Until then they are served from memory.
  */
 export class SiteCache {
     private readonly logger = CoreLogger.getInstance('CoreSite');
     private readonly table: SiteTable<WsCacheRow>;
 
-    /** Answers that aren't written yet, oldest first. */
+    /** Responses that aren't written yet, oldest first. */
     private readonly unwritten = new Map<string, WsCacheRow>();
-    /** Keys whose older answers go when the new one is written. */
+    /** Cache keys whose older responses are deleted when the new one is written. */
     private readonly keysToReplace = new Set<string>();
-    /** Settles when the unwritten answers are written. */
+    /** Settles when the pending responses are written. */
     private nextWrite?: CorePromisedValue<void>;
 
-    /** Each change waits for the one before it, and readers wait for all, so that they see what came before them. */
+    /** The queue of changes. Reads wait for it, so that they see every change made before them. */
     private changes: Promise<unknown> = Promise.resolve();
     private keysToInvalidate = new Set<string>();
     private nextInvalidation?: Promise<void>;
@@ -59,7 +59,7 @@ export class SiteCache {
         this.table.resetInstance();
     }
 
-    /** The stored answer of a call, or the newest with its key. */
+    /** The cached response of a call or, with `getCacheUsingCacheKey`, the newest one with its cache key. */
     async find(cacheId: string, { getCacheUsingCacheKey, cacheKey }: WSPreSets): Promise<WsCacheRow | undefined> {
         if (!this.site.db) {
             return undefined;
@@ -80,7 +80,7 @@ export class SiteCache {
                 byKey
                     ? this.table.getOne(
                           { key: cacheKey },
-                          // Those that are invalidated have lost their time.
+                          // Invalidated rows have the time 0, so the row id decides between them.
                           {
                               sorting: [{ generation: 'desc' }, { expirationTime: 'desc' }, { rowid: 'desc' }],
                               limit: 1,
@@ -94,7 +94,7 @@ export class SiteCache {
         return row && { ...row, expirationTime: (row.generation ?? 0) < generation ? 0 : row.expirationTime };
     }
 
-    /** Resolves when the answer is in the database. */
+    /** Resolves when the response is in the database. */
     async saveToCache(method: string, data: object, answer: string, preSets: WSPreSets, isFresh = true): Promise<void> {
         // Fails without a database.
         this.site.getDb();
@@ -139,12 +139,12 @@ export class SiteCache {
         }
     }
 
-    /** Changes the answers of a key; they stay as old as they are. */
+    /** Edits the responses with a cache key. Their age doesn't change. */
     async edit(key: string, edit: AnswerEdit): Promise<void> {
         await this.rewrite(() => this.table.getMany({ key }), edit);
     }
 
-    /** The same for all keys that begin so. */
+    /** Like `edit`, for all cache keys with a prefix. */
     async editPrefix(prefix: string, edit: AnswerEdit): Promise<void> {
         await this.rewrite(() => this.table.getManyWhere(startsWith(prefix)), edit);
     }
@@ -153,7 +153,7 @@ export class SiteCache {
         await this.change(async () => {
             for (const { id, data } of await readRows()) {
                 const edited = edit(data);
-                // A write takes longer than all the rest, and a list can have a hundred pages.
+                // Skip unchanged rows: writes are slow, and a list can have a hundred pages.
                 if (edited !== data) {
                     await this.table.update({ data: edited }, { id });
                 }
@@ -161,7 +161,7 @@ export class SiteCache {
         });
     }
 
-    /** Writes a number, and no answer again: there can be tens of thousands. */
+    /** Increases the generation instead of updating each row, of which there can be tens of thousands. */
     async invalidateAll(): Promise<void> {
         this.logger.debug(`Invalidate all the cache for site: ${this.site.getId()}`);
 
@@ -179,10 +179,10 @@ export class SiteCache {
 
         this.logger.debug(`Invalidate cache for key: ${key}`);
 
-        // The change that this one joins may have written the other answers already.
+        // The queued change that this call joins may have flushed the pending responses already.
         this.unwritten.forEach(row => row.key === key && (row.expirationTime = 0));
 
-        // A refresh invalidates many keys at once. Those that come while another change runs go together.
+        // A refresh invalidates many keys at once. Keys that arrive while another change runs share one statement.
         this.keysToInvalidate.add(key);
         this.nextInvalidation ??= this.change(() => {
             const keys = [...this.keysToInvalidate];
@@ -253,7 +253,7 @@ export class SiteCache {
         return this.site.getLocalSiteConfig(GENERATION, 0);
     }
 
-    /** To change a row is to write its whole answer again, so those that are invalid already stay as they are. */
+    /** Skips rows that are invalid already, since updating a row rewrites its whole response. */
     private invalidateWhere({ sql, sqlParams, js }: TableQueryConditions<WsCacheRow>): Promise<void> {
         return this.table.updateWhere(
             { expirationTime: 0 },
@@ -261,7 +261,7 @@ export class SiteCache {
         );
     }
 
-    /** Deletes the answers of a key but for these. */
+    /** Deletes the responses with a cache key, except the given rows. */
     private deleteOthers(key: string, rows: WsCacheRow[]): Promise<void> {
         const ids = rows.filter(row => row.key === key).map(({ id }) => id);
         const { sql, params } = SQLiteDB.getInOrEqual(ids, false, '');
@@ -280,14 +280,14 @@ export class SiteCache {
     private planWrite(): Promise<void> {
         if (!this.nextWrite) {
             this.nextWrite = new CorePromisedValue();
-            // Nothing on the screen changes with it.
+            // The write needs no change detection.
             NgZone.runOutsideAngular(() => setTimeout(() => void this.change(async () => undefined), WRITE_DELAY));
         }
 
         return this.nextWrite;
     }
 
-    /** Runs an operation on the table after all before it, with all answers written. */
+    /** Queues an operation on the table. Pending responses are written first. */
     private change<T>(operation: () => Promise<T>): Promise<T> {
         const change = this.changes.then(async () => {
             await this.writeAnswers();
@@ -313,7 +313,7 @@ export class SiteCache {
                 const generation = await this.getGeneration();
                 await this.table.insertMany(rows.map(row => ({ ...row, generation })));
             }
-            // A full disk takes deletions, but no new answers: then the older ones still serve.
+            // Delete only after the insert has succeeded: if the disk is full, the older responses must remain.
             await ignoreErrors(Promise.all(keys.map(key => this.deleteOthers(key, rows))));
             write?.resolve();
         } catch (error) {
@@ -328,7 +328,7 @@ const startsWith = (prefix: string): TableQueryConditions<WsCacheRow> => ({
     js: row => !!row.key?.startsWith(prefix),
 });
 
-/** An edit that changes the answer in place. */
+/** Makes an `AnswerEdit` of a function that changes the parsed response in place. */
 export const inPlace =
     <T>(edit: (answer: T) => void): AnswerEdit =>
     data => {

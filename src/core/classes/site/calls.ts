@@ -8,7 +8,7 @@ import { SiteRequestQueue } from './request-queue';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
-/** What the site tells about itself and the user. */
+/** The function that returns information about the site and the user. */
 export const SITE_INFO_FUNCTION = 'core_webservice_get_site_info';
 
 type SentParameters = { orvelawssettinglang?: string };
@@ -54,7 +54,7 @@ export class SiteCalls {
         }
     }
 
-    /** Mends a call that has failed. Resolves with false when another try would end the same way. */
+    /** Adjusts a failed call for one retry. Resolves with false when a retry would fail the same way. */
     private async prepareRetry(
         method: string,
         parameters: SentParameters,
@@ -63,7 +63,7 @@ export class SiteCalls {
     ): Promise<boolean> {
         if (isExpiredTokenError(error)) {
             if (wsPreSets.wsToken === (this.site.getToken() ?? '')) {
-                // The sign-in itself calls the site before there is an account, and must not wait for its own end.
+                // Single sign-on calls the site before the account exists, and must not wait for itself.
                 if (!this.site.getId() || !CoreApp.isSSOAuthenticationOngoing()) {
                     return false;
                 }
@@ -76,7 +76,7 @@ export class SiteCalls {
             return true;
         }
 
-        // Old sites don't know the language parameter. This answer tells whether the app can use the site at all.
+        // Old sites reject the language parameter, and this response is needed to check the site's version.
         if (method === SITE_INFO_FUNCTION && (error as CoreWSError | undefined)?.errorcode === 'invalidparameter') {
             delete parameters.orvelawssettinglang;
 

@@ -3,12 +3,12 @@ import { nextTick } from '@core/utils/timing';
 import { ReadingStrategy } from './types';
 
 /**
- * Goes on from each answer of a stream with requests that depend on it.
+ * Maps each response of a stream to the requests that depend on it.
  *
- * With `STALE_WHILE_REVALIDATE` a stored answer with an update coming leads to requests that take stored data at once, and
- * the update to requests that ask again.
+ * With `STALE_WHILE_REVALIDATE`, a stream may emit a cached response and then the site's. The requests for the first
+ * use `PREFER_CACHE`, so that the page shows at once; those for the second use the default strategy.
  *
- * @param callback Gets the answer, and the strategy for the further requests.
+ * @param callback Receives the response and the strategy for the dependent requests.
  */
 export function chainRequests<Answer, Result>(
     readingStrategy: ReadingStrategy | undefined,
@@ -31,7 +31,7 @@ export function chainRequests<Answer, Result>(
                         await firstIsKnown;
                         subscriber.next([answer]);
                     } else {
-                        // By then a stream with a single answer has ended.
+                        // After one tick, a stream with a single response has completed.
                         firstIsKnown = nextTick();
                         await firstIsKnown;
                         subscriber.next([answer, isCompleted ? STALE_WHILE_REVALIDATE : PREFER_CACHE]);
@@ -44,6 +44,6 @@ export function chainRequests<Answer, Result>(
                     subscriber.complete();
                 },
             });
-            // One after the other: what belongs to the stored answer must not come last.
+            // In order, so that results for the cached response never arrive last.
         }).pipe(concatMap(([answer, strategy]) => callback(answer, strategy)));
 }

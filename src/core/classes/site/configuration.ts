@@ -64,7 +64,7 @@ export class SiteConfiguration {
             this.site.siteUrl = CoreUrlUtils.removeUrlParams(config.httpswwwroot);
         }
 
-        // An identical call of another object may share the answer.
+        // An identical call by another site object may share this response.
         return structuredClone(config);
     }
 
@@ -80,7 +80,7 @@ export class SiteConfiguration {
                 throw error;
             }
 
-            // A redirect of the site can do that. It loses the body of the request, so the call travels in the address.
+            // A redirect causes this error, because it drops the request's body. Retry with the parameters in the URL.
             try {
                 return await CoreWS.callAjax<SitePublicConfig>(
                     PUBLIC_CONFIG_FUNCTION,

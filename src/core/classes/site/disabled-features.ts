@@ -4,7 +4,7 @@ import type { SiteConfig } from './types';
 /** Knows which features of the app a site has switched off. Menus ask for hundreds of names in a row. */
 export class DisabledFeatures {
     private setting = '';
-    /** With a comma on both sides of each name, and with today's names. */
+    /** The disabled features under their current names, each enclosed in commas. */
     private names = '';
 
     has(config: SiteConfig | undefined, name: string): boolean {

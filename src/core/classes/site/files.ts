@@ -8,9 +8,9 @@ import { CorePath } from '@core/singletons/path';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import type { CoreSite } from './site';
 
-/** The site's addresses, and the way to its files. */
+/** Builds and checks the URLs of the site and of its files. */
 export class SiteFiles {
-    /** Whether the site gives files to those who have the user's access key. Missing until the site was asked. */
+    /** Whether the site serves files for the user's access key. Undefined until it was tested. */
     private tokenPluginFileWorks?: boolean;
     private tokenPluginFileWorksPromise?: Promise<boolean>;
 

@@ -5,7 +5,7 @@ export const UPDATE_FREQUENCY = { USUALLY: 0, OFTEN: 1, SOMETIMES: 2, RARELY: 3 
 
 const MINUTE = 60_000;
 
-/** On networks that may be slow or cost money, answers are asked for again later. */
+/** Cached responses stay fresh this much longer on networks that may be slow or metered. */
 const LIMITED_NETWORK_FACTOR = 1.5;
 
 /** Milliseconds, in the order of `UPDATE_FREQUENCY`. */

@@ -7,15 +7,15 @@ import { WRITE_ERROR_CODE } from '@core/site-protocol/errors';
 import { Translate } from '@core/singletons/translate';
 
 /**
- * Puts parameters in the form that travels.
+ * Converts parameters to the strings that are sent.
  *
- * @param cleanUnicode Leave out the characters that some sites can't store, and tell the user.
+ * @param cleanUnicode Removes the characters that some sites can't store, and tells the user.
  */
 export function prepareParameters(data: object, cleanUnicode: boolean): WSParameters {
     const parameters = CoreWS.convertValuesToString(data, cleanUnicode);
 
     if (!parameters) {
-        // To those who keep what wasn't sent, this is the site's refusal: the next time would end the same way.
+        // Thrown as an error of the site, so that the outbox treats it as a refusal: a retry would fail again.
         throw new CoreWSError({
             errorcode: WRITE_ERROR_CODE,
             message: Translate.instant('core.onlyunsupportedcharacters'),

@@ -7,8 +7,8 @@ import { isExpiredTokenError } from '@core/utils/site-refusals';
 import type { CoreSite } from './site';
 
 /**
- * Tells the app what a refused call says about the user's session, or about the person whom it concerned. Callers may
- * never see the error: a stored answer can take its place.
+ * Triggers the events for errors that concern the session or a user's account. Callers can't do this themselves,
+ * because they may receive a cached response instead of the error.
  */
 export async function announceRefusal(
     site: CoreSite,
@@ -45,7 +45,7 @@ export async function announceRefusal(
     }
 }
 
-/** Makes the user sign in again, unless that has happened since the call was sent. */
+/** Marks the account as signed out, unless the user has signed in again since the call was sent. */
 async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
     const siteId = site.getId();
     const account = await ignoreErrors(Sites.getSite(siteId));
@@ -54,7 +54,7 @@ async function endSession(site: CoreSite, refusedToken = ''): Promise<void> {
         return;
     }
 
-    // Many calls can fail together.
+    // Set at once, so that other calls that fail with the same token return early.
     account.setLoggedOut(true);
     await ignoreErrors(Sites.setSiteLoggedOut(siteId, true));
 

@@ -19,23 +19,23 @@ import { getCacheId } from './cache';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
-/** The status of a page that ended with an error. Others mean that the whole site has none to give. */
+/** The HTTP status of a script that crashed. Other error statuses mean that the whole site is unavailable. */
 const CRASHED = 500;
 
 /** A call that waits to be sent together with others. */
 interface QueuedSiteRequest {
-    /** Of the parameters as they are sent, with the language. */
+    /** Identifies the call by the parameters as they are sent, including the language. */
     cacheId: string;
     method: string;
     data: object;
     wsPreSets: WSCallSettings;
     deferred: CorePromisedValue;
 
-    /** Whether it may be sent twice. */
+    /** Whether the call only reads, so that sending it twice is safe. */
     isReading: boolean;
 }
 
-/** Puts calls that come within a moment into one, for sites that offer that. */
+/** Sends calls that are made within a short time as one batch, on sites that support batches. */
 export class SiteRequestQueue {
     private requestQueue: QueuedSiteRequest[] = [];
     private requestQueueTimeout?: ReturnType<typeof setTimeout>;
@@ -50,9 +50,9 @@ export class SiteRequestQueue {
     ): Promise<unknown> {
         const isSentAlone =
             preSets.skipQueue ||
-            // Its slices would travel together again.
+            // A batch would join the slices again.
             preSets.splitRequest ||
-            // It fails at once.
+            // Offline calls fail at once.
             !CoreNetwork.isOnline() ||
             !this.site.wsAvailable(BATCH_FUNCTION);
 
@@ -124,11 +124,11 @@ export class SiteRequestQueue {
                             return readResponse(request, responses[index]);
                         }
                         if (!responses?.length && !request.isReading) {
-                            // Nobody knows whether it was run.
+                            // The write may or may not have run, so it must not be repeated.
                             throw await createInvalidResponseError(request.wsPreSets.siteUrl, request.method);
                         }
 
-                        // A site may stop at a function that fails, and hasn't run those behind it.
+                        // A site may stop at the first function that fails. The calls after it have not run.
                         return sendAlone(request);
                     },
                     error => {
@@ -152,7 +152,7 @@ export class SiteRequestQueue {
     }
 }
 
-/** A function that crashes on the site, or prints a warning, takes the others with it. Alone they have their answers. */
+/** One function that crashes or prints a warning fails the whole batch. The others succeed when sent alone. */
 function canBeFaultOfOne(error: unknown): boolean {
     return (
         (error instanceof CoreHttpError && error.status === CRASHED) ||
@@ -171,7 +171,7 @@ function settle(deferred: CorePromisedValue, promise: Promise<unknown>): void {
     );
 }
 
-/** The settings travel beside the arguments. */
+/** In a batch, the settings are separate fields beside the arguments. */
 function toBatchRequest({ method, data }: QueuedSiteRequest): BatchRequest {
     const { orvelawssettinglang, orvelawssettingfilter, orvelawssettingfileurl, ...parameters } = data as Record<
         string,

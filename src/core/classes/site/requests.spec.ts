@@ -230,7 +230,7 @@ describe('requests of a site', () => {
         await get();
         await wait(2);
         const tryAgain = async () => {
-            // So does another part of the page, which is sooner done.
+            // Another part of the page retries too, and finishes first.
             await site.readAnew(() => wait(1));
 
             return get();
@@ -363,7 +363,7 @@ describe('requests of a site', () => {
 
         expect(count).toBe(1);
         expect(new Set(answers).size).toBe(1000);
-        // Copying all of them in one go would leave it none.
+        // Copying all responses in one task would block the page.
         expect(turns - (firstTurn ?? turns)).toBeGreaterThan(5);
     });
 
@@ -455,7 +455,7 @@ describe('requests of a site', () => {
         });
         beforeEach(() => (network.requests = []));
 
-        /** However busy the machine is, three calls travel as one. */
+        /** Sends three calls as one batch, however busy the machine is. */
         const sendTogether = async (begin: () => Promise<unknown>[]): Promise<PromiseSettledResult<unknown>[]> => {
             CoreConfig.patchEnvironment({ wsrequestqueuelimit: 3, wsrequestqueuedelay: 10_000 });
             const results = await Promise.allSettled(begin());

@@ -17,47 +17,49 @@ import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
 
-/** Asks the site for an answer. */
+/** Sends one call to the site. */
 export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;
 
-/** A request that is under way. */
+/** A request in progress. */
 interface OngoingRequest {
     method: string;
-    /** As texts, without the language: stored answers survive another language of the app. */
+    /** The parameters as strings. They omit the language, so that the cache survives a change of language. */
     data: object;
     preSets: WSPreSets;
     cacheId: string;
-    /** All that it has given, for those who join it later. */
+    /** The responses so far, replayed for callers that join later. */
     answers: ReplaySubject<SiteAnswer>;
-    /** One that began later has answered already. */
+    /** An identical request that started later has completed already. */
     isOutdated?: boolean;
-    /** The data changed on the site after it was asked for. */
+    /** The request's cache key was invalidated after the request started. */
     isInvalid?: boolean;
-    /** How stored answers were brought in line since: this one may not know of it, and takes their place. */
+    /**
+     * Edits made to the cache since the request started. Its response may predate them, so they are applied to it too.
+     */
     edits: AnswerEdit[];
 }
 
 interface StoredAnswer {
     answer: SiteAnswer;
     isFresh: boolean;
-    /** Whether the data has changed on the site since, or is why something failed. */
-    isWrong: boolean;
+    /** Whether the response was invalidated, or predates a retry that is running: see `readAnew`. */
+    isInvalidated: boolean;
     owner: Pick<WSPreSets, 'component' | 'componentId'>;
 }
 
-/** Decides where an answer comes from: the device, an identical request that is under way, or the site. */
+/** Decides where a response comes from: the cache, an identical request in progress, or the site. */
 export class SiteRequests {
     private readonly logger = CoreLogger.getInstance('CoreSite');
-    readonly silence = new SiteSilence(() => CoreWS.knock(this.site.getURL()));
+    readonly silence = new SiteSilence(() => CoreWS.ping(this.site.getURL()));
     private readonly calls: SiteCalls;
 
-    /** How often data that is known to be old has served since the site gave none. */
+    /** Counts how often an invalidated response was used because the site gave none. */
     oldAnswers = 0;
 
-    /** When those began who are trying again: answers from before are old for them, whatever their age. */
-    private readonly newTries: number[] = [];
+    /** The start times of the running `readAnew` calls. Responses cached before them count as invalidated. */
+    private readonly retryStarts: number[] = [];
 
-    /** By cache id, each with the oldest first. */
+    /** Requests in progress by cache id, oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
 
     constructor(
@@ -67,7 +69,7 @@ export class SiteRequests {
         this.calls = new SiteCalls(site);
     }
 
-    /** @param askSite Takes the place of a call with the user's token. */
+    /** @param askSite Replaces the usual call with the user's token. */
     requestObservable<T>(method: string, data: object, preSets: WSPreSets, askSite?: AskSite): Observable<T> {
         const { filter: orvelawssettingfilter, rewriteurls: orvelawssettingfileurl } = preSets;
         let parameters: object;
@@ -93,7 +95,10 @@ export class SiteRequests {
         return request.answers.pipe(concatMap(answer => answer.take<T>()));
     }
 
-    /** What was asked before a change on the site isn't given to those who ask after it, and is old when it comes. */
+    /**
+     * Invalidates matching requests in progress: new callers don't join them, and their responses are cached as
+     * invalidated.
+     */
     invalidate(isInvalid: (key: string) => boolean, edit?: AnswerEdit): void {
         [...this.ongoingRequests.values()]
             .flat()
@@ -104,15 +109,15 @@ export class SiteRequests {
             });
     }
 
-    /** Meanwhile, what was stored before serves only when the site gives no answer. */
+    /** While `read` runs, responses cached earlier are used only if the site doesn't respond. */
     async readAnew<T>(read: () => Promise<T>): Promise<T> {
         const start = CoreNetwork.isOnline() ? Date.now() : 0;
-        this.newTries.push(start);
+        this.retryStarts.push(start);
 
         try {
             return await read();
         } finally {
-            this.newTries.splice(this.newTries.indexOf(start), 1);
+            this.retryStarts.splice(this.retryStarts.indexOf(start), 1);
         }
     }
 
@@ -127,7 +132,7 @@ export class SiteRequests {
             end = () => answers.error(error);
         }
 
-        // First, so that whoever asks again when it ends doesn't join it.
+        // Remove the request first, so that a subscriber that asks again on completion starts a new one.
         this.clearOngoingRequest(request);
         end();
     }
@@ -145,7 +150,7 @@ export class SiteRequests {
             throw new CoreError(Translate.instant('core.errorloadingcontent'));
         }
         if (preSets.mustBeStored) {
-            // Who renews it may not know where it belongs.
+            // A caller that renews a response may not know its component, so keep the cached one.
             request.preSets = { ...preSets, ...stored?.owner };
         }
 
@@ -154,7 +159,7 @@ export class SiteRequests {
             !!stored &&
             !stored.answer.error &&
             (!!preSets.updateInBackground ||
-                (preSets.emergencyCache !== false && (await this.silence.isInVain(call, stored.isWrong))));
+                (preSets.emergencyCache !== false && (await this.silence.shouldUseCache(call, stored.isInvalidated))));
 
         if (isAnswered) {
             this.giveStored(request, stored);
@@ -176,7 +181,7 @@ export class SiteRequests {
         }
     }
 
-    /** Whether the site can mean it when it answers with nothing. Some sites in trouble say so. */
+    /** Whether an empty response is genuine. Some failing sites answer every call with an empty list. */
     private async canBeEmpty(request: OngoingRequest): Promise<boolean> {
         const { saveToCache, emergencyCache, mayBeEmpty } = request.preSets;
 
@@ -184,21 +189,21 @@ export class SiteRequests {
             return typeof mayBeEmpty === 'function' ? mayBeEmpty() : mayBeEmpty;
         }
         if (!saveToCache) {
-            // What somebody has written is taken for sent when this counts.
-            return emergencyCache !== false || this.tellsAboutItself();
+            // For a write, accepting the response means that the user's work counts as sent.
+            return emergencyCache !== false || this.answersSiteInfo();
         }
 
         const stored = (await this.findStored(request))?.answer;
 
-        return !stored || !!stored.error || stored.isEmpty || (stored.isList && (await this.tellsAboutItself()));
+        return !stored || !!stored.error || stored.isEmpty || (stored.isList && (await this.answersSiteInfo()));
     }
 
-    /** Sites in trouble may say nothing to every question. This answer is never empty. */
-    private async tellsAboutItself(): Promise<boolean> {
+    /** Tests the site with a call whose response is never empty on a working site. */
+    private async answersSiteInfo(): Promise<boolean> {
         return promiseWorks(this.callSite(SITE_INFO_FUNCTION, {}, { typeExpected: 'record', reusePending: true }));
     }
 
-    /** Without an answer of the site: gives a stored one in its place, or fails. */
+    /** Handles a failed call: emits a cached response instead, or throws. */
     private async recover(request: OngoingRequest, error: unknown, isAnswered: boolean): Promise<void> {
         const { method, data, preSets } = request;
 
@@ -229,8 +234,8 @@ export class SiteRequests {
         this.giveStored(request, stored);
     }
 
-    private giveStored({ answers, preSets }: OngoingRequest, { answer, isWrong }: StoredAnswer): void {
-        this.oldAnswers += isWrong && !preSets.updateInBackground ? 1 : 0;
+    private giveStored({ answers, preSets }: OngoingRequest, { answer, isInvalidated }: StoredAnswer): void {
+        this.oldAnswers += isInvalidated && !preSets.updateInBackground ? 1 : 0;
         answers.next(answer);
     }
 
@@ -248,25 +253,25 @@ export class SiteRequests {
                 ? answer.isList || answer.isEmpty
                 : preSets.mayBeEmpty === false && answer.isEmpty;
         if (isNothing) {
-            // An older version of the app has kept what a site in trouble said.
+            // An older version of the app cached the empty response of a failing site.
             return undefined;
         }
 
-        const isWrong = !row.expirationTime || this.newTries.some(start => row.expirationTime < start);
-        // Also where the device's clock was put back since.
+        const isInvalidated = !row.expirationTime || this.retryStarts.some(start => row.expirationTime < start);
+        // The absolute value covers a device clock that was put back.
         const age = Math.abs(Date.now() - row.expirationTime);
-        // What a site in trouble has said is soon asked again.
+        // An empty response may come from a failing site, so it expires soon.
         const updateFrequency = answer.isEmpty ? UPDATE_FREQUENCY.USUALLY : preSets.updateFrequency;
 
         return {
             answer,
-            isFresh: !isWrong && age <= this.site.getExpirationDelay(updateFrequency),
-            isWrong,
+            isFresh: !isInvalidated && age <= this.site.getExpirationDelay(updateFrequency),
+            isInvalidated,
             owner: { component: row.component ?? undefined, componentId: row.componentId ?? undefined },
         };
     }
 
-    /** The reader doesn't wait for it. */
+    /** Caches a response in the background. */
     private store(request: OngoingRequest, json: string): void {
         const { method, data, preSets, isOutdated, isInvalid, edits } = request;
         const requests = this.ongoingRequests.get(request.cacheId) ?? [];
@@ -294,7 +299,7 @@ export class SiteRequests {
         }
     };
 
-    /** The newest request that gives what the caller would get by itself. */
+    /** Finds the newest request in progress that would give the caller the same result as a new one. */
     private getOngoingRequest(cacheId: string, preSets: WSPreSets): OngoingRequest | undefined {
         if (!preSets.getFromCache) {
             return undefined;
@@ -327,7 +332,7 @@ export class SiteRequests {
     }
 }
 
-/** Not all answers with a key have the same form, and a refusal is one as well. */
+/** Leaves a response unchanged if the edit fails: responses with one key can differ in shape, or be errors. */
 function applyEdit(json: string, edit: AnswerEdit): string {
     try {
         return edit(json);
@@ -336,7 +341,10 @@ function applyEdit(json: string, edit: AnswerEdit): string {
     }
 }
 
-/** Who needs the site's answer must not get an old one, and who is content with an old one must not get a failure. */
+/**
+ * Whether two callers accept the same responses. A caller that needs the site's response must not get a stale one, and
+ * a caller that accepts a stale one must not get a failure.
+ */
 function acceptsSameAnswers(one: WSPreSets, other: WSPreSets): boolean {
     return (
         !one.updateInBackground === !other.updateInBackground &&

@@ -15,25 +15,27 @@ describe('a site that says nothing', () => {
         const later = (time: number): Promise<void> => new Promise(resolve => setTimeout(resolve, time));
 
         test.each([
-            { site: 'gone', isThere: false, isWrong: false, callTakes: 30_000, serves: 3_000 },
-            { site: 'gone', isThere: false, isWrong: true, callTakes: 30_000, serves: 3_000 },
-            { site: 'slow', isThere: true, isWrong: false, callTakes: 7_000, serves: 3_000 },
-            { site: 'slow', isThere: true, isWrong: true, callTakes: 7_000, serves: undefined },
-            { site: 'stuck', isThere: true, isWrong: true, callTakes: 60_000, serves: 20_000 },
-            { site: 'quick', isThere: true, isWrong: false, callTakes: 2_000, serves: undefined },
+            { site: 'gone', isReachable: false, isInvalidated: false, callTakes: 30_000, serves: 3_000 },
+            { site: 'gone', isReachable: false, isInvalidated: true, callTakes: 30_000, serves: 3_000 },
+            { site: 'slow', isReachable: true, isInvalidated: false, callTakes: 7_000, serves: 3_000 },
+            { site: 'slow', isReachable: true, isInvalidated: true, callTakes: 7_000, serves: undefined },
+            { site: 'stuck', isReachable: true, isInvalidated: true, callTakes: 60_000, serves: 20_000 },
+            { site: 'quick', isReachable: true, isInvalidated: false, callTakes: 2_000, serves: undefined },
         ])(
-            'The site is $site, the stored answer wrong: $isWrong → it serves after $serves ms',
-            async ({ isThere, isWrong, callTakes, serves }) => {
+            'The site is $site, the stored answer wrong: $isInvalidated → it serves after $serves ms',
+            async ({ isReachable, isInvalidated, callTakes, serves }) => {
                 vi.useFakeTimers();
-                const silence = new SiteSilence(() => (isThere ? Promise.resolve() : never));
+                const silence = new SiteSilence(() => (isReachable ? Promise.resolve() : never));
                 const start = Date.now();
                 const call = silence.watch(later(callTakes));
-                const result = silence.isInVain(call, isWrong).then(isInVain => [isInVain, Date.now() - start]);
+                const result = silence
+                    .shouldUseCache(call, isInvalidated)
+                    .then(shouldUseCache => [shouldUseCache, Date.now() - start]);
 
                 await vi.advanceTimersByTimeAsync(90_000);
-                const [isInVain, time] = await result;
+                const [shouldUseCache, time] = await result;
 
-                expect(isInVain).toBe(serves !== undefined);
+                expect(shouldUseCache).toBe(serves !== undefined);
                 expect(time).toBeLessThanOrEqual((serves ?? callTakes) + 500);
             },
         );
@@ -46,7 +48,7 @@ describe('a site that says nothing', () => {
             await vi.advanceTimersByTimeAsync(3_000);
             expect(silence.isSilent()).toBe(true);
 
-            const next = silence.isInVain(never, false);
+            const next = silence.shouldUseCache(never, false);
             await vi.advanceTimersByTimeAsync(500);
             expect(await next).toBe(true);
 
@@ -70,7 +72,7 @@ describe('a site that says nothing', () => {
 
             return server.answer(request);
         };
-        vi.spyOn(SiteSilence.prototype, 'isInVain').mockResolvedValue(true);
+        vi.spyOn(SiteSilence.prototype, 'shouldUseCache').mockResolvedValue(true);
         const received: number[] = [];
         site.readObservable<{ count: number }>('get', {}, { cacheKey }).subscribe(answer =>
             received.push(answer.count),

@@ -1,83 +1,83 @@
 import { NgZone } from '@core/singletons/angular';
 import { isWebServiceError } from '@core/utils/site-refusals';
 
-/** Milliseconds after which a call without an answer raises the question whether the site is there at all. */
-const DOUBT = 1_000;
+/** Milliseconds without a response after which the site is pinged. */
+const PING_DELAY = 1_000;
 
-/** How long the site may take to show that it is. */
-const QUESTION_TIME = 1_500;
+/** Milliseconds that the site has to answer a ping. */
+const PING_TIMEOUT = 1_500;
 
-/** How long it counts as silent, unless it says something. */
-const MEMORY = 60_000;
+/** Milliseconds for which a site counts as silent after a failed ping, unless it responds to something. */
+const SILENT_DURATION = 60_000;
 
-/** What fails sooner has met a network that works, or none at all. */
-const QUICK = 4_000;
+/** A call that fails within this many milliseconds didn't hang: the network either works or is plainly absent. */
+const QUICK_FAILURE = 4_000;
 
-/** After so long a stored answer serves in place of the site's. */
-const PATIENCE = 3_000;
-const LITTLE_PATIENCE = 500;
+/** Milliseconds to wait for the site before a cached response is used: normally, and while the site is silent. */
+const WAIT = 3_000;
+const WAIT_WHILE_SILENT = 500;
 
-/** When the stored answer is known to be wrong, and the site is there but slow. */
-const GREAT_PATIENCE = 20_000;
+/** The same wait when the cached response was invalidated and the site is reachable but slow. */
+const WAIT_WHEN_INVALIDATED = 20_000;
 
 /**
- * Notices that a site has stopped answering, long before its calls time out. One slow function says nothing about the site:
- * it is silent only when it doesn't answer the question whether it is there either.
+ * Detects that a site has stopped responding, long before its calls time out. One slow function proves nothing, so the
+ * site counts as silent only when it doesn't answer a ping either.
  */
 export class SiteSilence {
-    private lastWord = -Infinity;
+    private lastResponseAt = -Infinity;
     private silentAt = -Infinity;
-    private question?: Promise<boolean>;
+    private runningPing?: Promise<boolean>;
 
-    /** @param knock Settles when the site gives any sign of itself. */
-    constructor(private readonly knock: () => Promise<unknown>) {}
+    /** @param ping Settles when anything comes back from the site. */
+    constructor(private readonly ping: () => Promise<unknown>) {}
 
     async watch<T>(call: Promise<T>): Promise<T> {
         const start = Date.now();
-        void this.doubt(call);
+        void this.pingWhilePending(call);
 
         try {
             const answer = await call;
-            this.hear();
+            this.noteResponse();
 
             return answer;
         } catch (error) {
-            if (isWebServiceError(error) || Date.now() - start < QUICK) {
-                this.hear();
+            if (isWebServiceError(error) || Date.now() - start < QUICK_FAILURE) {
+                this.noteResponse();
             }
 
             throw error;
         }
     }
 
-    /** Whether the site was asked not long ago, and has not answered. */
+    /** Whether the site has recently failed to answer a ping. */
     isSilent(): boolean {
-        return Date.now() - this.silentAt < MEMORY;
+        return Date.now() - this.silentAt < SILENT_DURATION;
     }
 
-    /** Whether the site shows within a moment that it is there. */
-    async isThere(milliseconds = QUESTION_TIME): Promise<boolean> {
-        this.question ??= this.ask().finally(() => (this.question = undefined));
+    /** Whether the site answers a ping within the given time. */
+    async isReachable(milliseconds = PING_TIMEOUT): Promise<boolean> {
+        this.runningPing ??= this.runPing().finally(() => (this.runningPing = undefined));
 
-        return Promise.race([this.question, this.pause(milliseconds).then(() => false)]);
+        return Promise.race([this.runningPing, this.pause(milliseconds).then(() => false)]);
     }
 
     /**
-     * Waits for a call as long as makes sense for somebody who has a stored answer.
+     * Waits for a call for as long as is reasonable when a cached response exists.
      *
-     * @param isWrong Whether the stored answer is known to be wrong.
-     * @returns Whether it should serve now.
+     * @param isInvalidated Whether the cached response is known to be outdated.
+     * @returns Whether to stop waiting and use the cached response.
      */
-    async isInVain(call: Promise<unknown>, isWrong: boolean): Promise<boolean> {
+    async shouldUseCache(call: Promise<unknown>, isInvalidated: boolean): Promise<boolean> {
         const start = Date.now();
-        const hasEnded = await this.endsWithin(call, this.isSilent() ? LITTLE_PATIENCE : PATIENCE);
+        const hasEnded = await this.endsWithin(call, this.isSilent() ? WAIT_WHILE_SILENT : WAIT);
 
-        if (hasEnded || !isWrong) {
+        if (hasEnded || !isInvalidated) {
             return !hasEnded;
         }
 
-        while (!this.isSilent() && Date.now() - start < GREAT_PATIENCE) {
-            if (await this.endsWithin(call, LITTLE_PATIENCE)) {
+        while (!this.isSilent() && Date.now() - start < WAIT_WHEN_INVALIDATED) {
+            if (await this.endsWithin(call, WAIT_WHILE_SILENT)) {
                 return false;
             }
         }
@@ -85,23 +85,23 @@ export class SiteSilence {
         return true;
     }
 
-    /** Nothing on the screen changes with it. */
+    /** Waits without causing change detection. */
     pause(milliseconds: number): Promise<void> {
         return NgZone.runOutsideAngular(() => new Promise(resolve => setTimeout(resolve, milliseconds)));
     }
 
-    private async doubt(call: Promise<unknown>): Promise<void> {
-        for (let pause = DOUBT; !(await this.endsWithin(call, pause)); pause *= 2) {
-            await this.isThere();
+    private async pingWhilePending(call: Promise<unknown>): Promise<void> {
+        for (let pause = PING_DELAY; !(await this.endsWithin(call, pause)); pause *= 2) {
+            await this.isReachable();
         }
     }
 
-    private async ask(): Promise<boolean> {
+    private async runPing(): Promise<boolean> {
         const start = Date.now();
-        const isAnswered = await this.endsWithin(this.knock(), QUESTION_TIME);
+        const isAnswered = await this.endsWithin(this.ping(), PING_TIMEOUT);
 
-        if (isAnswered || this.lastWord >= start) {
-            this.hear();
+        if (isAnswered || this.lastResponseAt >= start) {
+            this.noteResponse();
 
             return true;
         }
@@ -111,8 +111,8 @@ export class SiteSilence {
         return false;
     }
 
-    private hear(): void {
-        this.lastWord = Date.now();
+    private noteResponse(): void {
+        this.lastResponseAt = Date.now();
         this.silentAt = -Infinity;
     }
 

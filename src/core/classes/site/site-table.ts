@@ -15,7 +15,7 @@ export function createSiteTable<Row extends object>(
     const table: SiteTable<Row> = asyncInstance(async () =>
         Sites.getSiteTable<Row>(name, {
             siteId: site.getId(),
-            // Fails without a database. The service would take the current site's.
+            // Throws without a database. Otherwise the service would fall back to the current site's database.
             database: site.getDb(),
             config: { cachingStrategy },
             primaryKeyColumns,

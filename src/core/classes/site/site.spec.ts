@@ -118,7 +118,7 @@ describe('CoreSite', () => {
                 .sort();
 
         beforeEach(async () => {
-            // Writes those of earlier tests.
+            // Flushes the pending responses of earlier tests.
             await site.getCacheUsage();
             await site.getDb().deleteRecords(WS_CACHE_TABLE);
         });

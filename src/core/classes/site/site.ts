@@ -27,16 +27,16 @@ import type { ReadingStrategy, SiteConfig, SiteInfo, SitePublicConfig, WSPreSets
 import * as versions from './versions';
 
 /**
- * An account of a user on a site: who it is, what the site offers, and the road to the site.
+ * A user's account on a site: its identity, the site's capabilities, and the calls to the site.
  *
- * Features read with `read` and write with `write`. Each reader gets a copy of the answer that it may change. Answers are
- * kept on the device: a feature names them with `cacheKey`, and calls `invalidateWsCacheForKey` when they have changed on
- * the site. `CoreSites` hands the objects out.
+ * Features call `read` and `write`. Each caller receives its own copy of the response and may change it. Responses are
+ * cached on the device: a feature names them with `cacheKey`, and calls `invalidateWsCacheForKey` when the data has
+ * changed on the site. `CoreSites` creates and hands out these objects.
  *
- * An object without an id stands for a site where nobody has signed in yet. It keeps nothing on the device.
+ * An object without an id stands for a site where nobody has signed in yet. It stores nothing on the device.
  */
 export class CoreSite {
-    // How long a stored answer stays fresh.
+    // How long a cached response stays fresh.
     /** Minutes: the default. */
     static readonly FREQUENCY_USUALLY = UPDATE_FREQUENCY.USUALLY;
     static readonly FREQUENCY_OFTEN = UPDATE_FREQUENCY.OFTEN;
@@ -55,7 +55,7 @@ export class CoreSite {
     /** The site can't store some characters, such as emoji: they are left out of what is sent. */
     cleanUnicode = false;
 
-    /** Lifetimes of stored answers, in milliseconds, by update frequency. */
+    /** Lifetimes of cached responses, in milliseconds, by update frequency. */
     readonly UPDATE_FREQUENCIES = getUpdateFrequencies();
 
     /** Missing without an account, and after its deletion. */
@@ -87,7 +87,7 @@ export class CoreSite {
         }
     }
 
-    // Who it is.
+    // Identity.
 
     getId(): string {
         return this.id;
@@ -111,7 +111,7 @@ export class CoreSite {
         return this.infos;
     }
 
-    /** 0, which is nobody's, until somebody has signed in. */
+    /** 0 until a user has signed in. */
     getUserId(): number {
         return this.infos?.userid ?? 0;
     }
@@ -134,7 +134,7 @@ export class CoreSite {
         }
     }
 
-    /** Asks the site about itself and the user. `setInfo` stores the answer. */
+    /** Requests the information about the site and the user. Pass the result to `setInfo`. */
     async fetchSiteInfo(): Promise<SiteInfo> {
         this.cleanUnicode = false;
 
@@ -145,7 +145,7 @@ export class CoreSite {
         );
 
         if (!info.userid) {
-            // Half an answer would make the site one that the app can't use, and sign the user out.
+            // An incomplete response would make the site look unsupported, and sign the user out.
             throw await createInvalidResponseError(this.siteUrl, SITE_INFO_FUNCTION);
         }
 
@@ -209,7 +209,7 @@ export class CoreSite {
         return versions.isVersionGreaterEqualThan(this.infos?.version, releases);
     }
 
-    /** The number that the site's `version` has in a release; 0 when the text is none. */
+    /** The version number of a release, such as "4.1"; 0 when the text names no release. */
     getVersionNumber(release: string): number {
         return versions.getVersionNumber(release);
     }
@@ -255,34 +255,37 @@ export class CoreSite {
         return this.configuration.invalidateConfig();
     }
 
-    /** What the site tells everybody. */
+    /** The settings that the site shows without sign-in. */
     getPublicConfig(options: { readingStrategy?: ReadingStrategy } = {}): Promise<SitePublicConfig> {
         return this.configuration.getPublicConfig(options.readingStrategy);
     }
 
-    /** Asks the site, and takes over the address that it gives itself. */
+    /** Requests the public settings, and adopts the URL that the site states as its own. */
     requestPublicConfig(): Promise<SitePublicConfig> {
         return this.configuration.requestPublicConfig();
     }
 
     // Calls of the site's functions.
 
-    /** Grows whenever data that is known to be old serves, since the site gave none. */
+    /** Counts how often an invalidated response was used because the site gave none. */
     get oldAnswers(): number {
         return this.requests.oldAnswers;
     }
 
-    /** Whether the site was asked not long ago, and has not answered: on a dead network calls take half a minute to fail. */
+    /** Whether the site has recently failed to answer a ping. On a dead network, calls take 30 seconds to fail. */
     isSilent(): boolean {
         return this.requests.silence.isSilent();
     }
 
-    /** Whether the site shows within that many milliseconds that it is there. */
-    isThere(milliseconds: number): Promise<boolean> {
-        return this.requests.silence.isThere(milliseconds);
+    /** Whether the site answers a ping within the given time. */
+    isReachable(milliseconds: number): Promise<boolean> {
+        return this.requests.silence.isReachable(milliseconds);
     }
 
-    /** Gets data: from the device while it is fresh, else from the site, and without an answer from the device again. */
+    /**
+     * Reads data: from the cache while it is fresh, otherwise from the site. If the call fails, a stale response is
+     * used.
+     */
     read<T = unknown>(method: string, data: object = {}, preSets?: WSPreSets): Promise<T> {
         return firstValueFrom(this.readObservable<T>(method, data, preSets));
     }
@@ -292,7 +295,7 @@ export class CoreSite {
         return firstValueFrom(this.writeObservable<T>(method, data, preSets));
     }
 
-    /** Like `read`. With `updateInBackground` a stored answer can come first, and the site's after it. */
+    /** Like `read`. With `updateInBackground`, a cached response may be emitted first and the site's afterwards. */
     readObservable<T = unknown>(method: string, data: object = {}, preSets?: WSPreSets): Observable<T> {
         return this.requestObservable(method, data, {
             ...preSets,
@@ -311,22 +314,22 @@ export class CoreSite {
         });
     }
 
-    /** Calls a function with exactly these options. It starts at once, and once for all who subscribe. */
+    /** Calls a function with exactly these options. The call starts at once, and all subscribers share it. */
     requestObservable<T = unknown>(method: string, data: object, preSets: WSPreSets): Observable<T> {
         return this.requests.requestObservable<T>(method, data, preSets);
     }
 
-    /** How long an answer stays fresh, in milliseconds: longer where data may be slow or cost money. */
+    /** How long a response stays fresh, in milliseconds. The time is longer on slow or metered networks. */
     getExpirationDelay(updateFrequency?: number): number {
         return getExpirationDelay(this.UPDATE_FREQUENCIES, updateFrequency);
     }
 
-    /** For somebody who tries again: a stored answer may be why it has failed, so `read` asks the site as far as it can. */
+    /** Runs a retry. A cached response may have caused the failure, so reads prefer the site while `read` runs. */
     readAnew<T>(read: () => Promise<T>): Promise<T> {
         return this.requests.readAnew(read);
     }
 
-    // Stored answers. An invalidated one is still there for times without a connection.
+    // The cache. An invalidated response is kept for offline use.
 
     invalidateWsCache(): Promise<void> {
         this.requests.invalidate(() => true);
@@ -335,15 +338,15 @@ export class CoreSite {
     }
 
     /**
-     * Brings the stored answers of a key in line with what the user has just changed, without asking the site.
+     * Applies a change that the user has just made to the cached responses with a key, without calling the site.
      *
-     * @param edit May get an answer twice, or one that knows of the change already.
+     * @param edit Must be idempotent: it may receive a response that already includes the change.
      */
     editWsCacheForKey<T>(key: string, edit: (answer: T) => void): Promise<void> {
         return this.editStored(key, inPlace(edit));
     }
 
-    /** The same for a text in place of a record. */
+    /** Replaces the cached responses with a key, for functions that return a string. */
     replaceWsCacheForKey(key: string, answer: string | null): Promise<void> {
         return this.editStored(key, () => JSON.stringify(answer));
     }
@@ -372,12 +375,12 @@ export class CoreSite {
         return this.cache.invalidatePrefix(prefix);
     }
 
-    /** Stores an answer. Resolves when it is in the database; readers find it before. */
+    /** Caches a response. Reads find it at once; the promise resolves when it is in the database. */
     saveToCache(method: string, data: object, response: unknown, preSets: WSPreSets = {}): Promise<void> {
         return this.cache.saveToCache(method, toSentForm(data), JSON.stringify(response), preSets);
     }
 
-    /** Deletes a call's answer, or all answers with its `cacheKey`. */
+    /** Deletes the cached response of a call, or all responses with its `cacheKey`. */
     deleteFromCache(method: string, data: object, preSets: WSPreSets = {}, allCacheKey = false): Promise<void> {
         return this.cache.deleteFromCache(method, toSentForm(data), preSets, allCacheKey);
     }
@@ -413,12 +416,12 @@ export class CoreSite {
         }
     }
 
-    /** About how many bytes the stored answers of a component take. */
+    /** Approximate size of a component's cached responses, in bytes. */
     getComponentCacheSize(component: string, componentId?: number): Promise<number> {
         return this.cache.getComponentSize(component, componentId);
     }
 
-    /** About how many bytes all stored answers take. */
+    /** Approximate size of all cached responses, in bytes. */
     getCacheUsage(): Promise<number> {
         return this.cache.getSize();
     }
@@ -428,7 +431,7 @@ export class CoreSite {
         return getSpaceUsage(this.id);
     }
 
-    /** Bytes of the files and stored answers. */
+    /** Bytes of the files and cached responses. */
     async getTotalUsage(): Promise<number> {
         const [files, answers] = await Promise.all([this.getSpaceUsage(), this.getCacheUsage()]);
 
@@ -440,7 +443,7 @@ export class CoreSite {
         return deleteSiteFolder(this.id);
     }
 
-    /** What a screen has stored for this account. Without a default it rejects when there is nothing. */
+    /** Reads a local setting of this account. Rejects when it is missing and no default is given. */
     getLocalSiteConfig<T extends string | number>(name: string, defaultValue?: T): Promise<T> {
         return this.localTables.getConfig(name, defaultValue);
     }
@@ -486,12 +489,12 @@ export class CoreSite {
         return this.files.fixPluginfileURL(url);
     }
 
-    /** Whether the site gives files to those who have the user's access key. Asks the site once. */
+    /** Whether the site serves files for the user's access key. The site is tested once. */
     checkTokenPluginFile(url: string): Promise<boolean> {
         return this.files.checkTokenPluginFile(url);
     }
 
-    /** Like `fixPluginfileURL`, when it is known which kind of address works. */
+    /** Like `fixPluginfileURL`, but first tests which kind of address the site serves. */
     checkAndFixPluginfileURL(url: string): Promise<string> {
         return this.files.checkAndFixPluginfileURL(url);
     }
@@ -515,7 +518,7 @@ export class CoreSite {
 
     // Pages of the site in a browser, with the user signed in.
 
-    /** An address that signs the user in and leads to the page. Gives the page's own address when that can't be. */
+    /** An address that signs the user in and redirects to the page. Falls back to the page's own address. */
     getAutoLoginUrl(url: string, showModal = true): Promise<string> {
         return this.autoLogin.getAutoLoginUrl(url, showModal);
     }
@@ -566,7 +569,7 @@ export class CoreSite {
     }
 }
 
-/** Stored answers are found by the parameters as they are sent. */
+/** Cached responses are identified by the parameters as they are sent. */
 function toSentForm(data: object): object {
     return CoreWS.convertValuesToString(data) ?? data;
 }

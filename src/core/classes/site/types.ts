@@ -1,41 +1,41 @@
 import type { WSSplitRequest, WSTypeExpected, WSWarning } from '@core/services/ws/types';
 import { QR_CODE_TYPES } from '@core/site-protocol/qr-code';
 
-/** Options of one call of a site's function. Without any, a read takes a fresh stored answer, and asks the site else. */
+/** Options of one web service call. By default, a read uses a fresh cached response and otherwise calls the site. */
 export interface WSPreSets {
-    /** A fresh stored answer does. Reads do this unless told otherwise. */
+    /** Accept a fresh cached response. The default for reads. */
     getFromCache?: boolean;
-    /** Store the answer. Reads do this unless told otherwise. */
+    /** Cache the response. The default for reads. */
     saveToCache?: boolean;
-    /** Share an identical call that is under way. Reads do this unless told otherwise. */
+    /** Share an identical call that is in progress. The default for reads. */
     reusePending?: boolean;
-    /** When the call fails, a stored answer of any age does. Reads do this unless told otherwise. */
+    /** If the call fails, accept a cached response of any age. The default for reads. */
     emergencyCache?: boolean;
-    /** A stored answer of any age does. */
+    /** Accept a cached response of any age. */
     omitExpires?: boolean;
-    /** Never ask the site. */
+    /** Never call the site. */
     forceOffline?: boolean;
-    /** Ask the site only where an answer of any age is stored: to bring it up to date. */
+    /** Call the site only to renew a response that is cached already. */
     mustBeStored?: boolean;
-    /** Give a stored answer of any age at once and, when it has expired, the site's answer after it. */
+    /** Emit a cached response of any age at once and, if it has expired, the site's response afterwards. */
     updateInBackground?: boolean;
     /** Send the call at once, by itself. */
     skipQueue?: boolean;
-    /** May take the site long: it doesn't travel with what pages wait for. */
+    /** The function may be slow, so it isn't batched with calls that pages wait for. */
     isSlow?: boolean;
-    /** Pages can do without it for a while: it travels neither with what they wait for nor with what takes long. */
+    /** Pages don't wait for the response, so the call is batched only with other secondary calls. */
     isSecondary?: boolean;
-    /** The name under which the answer can be invalidated. Begin it with the feature's own prefix. */
+    /** The key by which the response can be invalidated. Start it with the feature's own prefix. */
     cacheKey?: string;
-    /** Keep only the newest of all answers with this `cacheKey`. */
+    /** Keep only the newest response with this `cacheKey`. */
     uniqueCacheKey?: boolean;
-    /** Look the stored answer up by `cacheKey`, so that one of other parameters does. */
+    /** Look the response up by `cacheKey`, so that one cached for other parameters is accepted. */
     getCacheUsingCacheKey?: boolean;
-    /** What the answer belongs to when storage is counted and freed. */
+    /** The owner of the response, for counting and freeing storage. */
     component?: string;
     /** Usually the id of the course module. */
     componentId?: number;
-    /** How long the stored answer stays fresh: one of `CoreSite.FREQUENCY_…`. */
+    /** How long the cached response stays fresh: one of `CoreSite.FREQUENCY_…`. */
     updateFrequency?: number;
     /** The app's language unless given. */
     lang?: string;
@@ -43,41 +43,42 @@ export interface WSPreSets {
     filter?: boolean;
     /** Whether the site writes file addresses for the app. */
     rewriteurls?: boolean;
-    /** The site's refusals with these codes are stored like answers. */
+    /** Errors with these codes are cached like responses. */
     cacheErrors?: string[];
-    /** Forget the stored answer when the site refuses the call. */
+    /** Delete the cached response when the site refuses the call. */
     deleteCacheIfWSError?: boolean;
     /**
-     * Whether the answer can be empty, for some sites in trouble answer everything with an empty list. Without an answer, the
-     * stored one stays. Unless told otherwise, one that comes after something else counts for lists as long as the site answers
-     * another question, and never for records; and what is written counts as sent on the same condition. A function finds out
-     * in another way.
+     * Whether an empty response is valid. Some failing sites answer every call with an empty list; an invalid response
+     * counts as a failure and leaves the cache unchanged. Pass a function to decide when the response arrives.
+     *
+     * By default, an empty response never replaces a cached record. It replaces a cached list, or acknowledges a write,
+     * only if the site also answers a request for its site information.
      */
     mayBeEmpty?: boolean | (() => Promise<boolean>);
     /** 'object' unless given. */
     typeExpected?: WSTypeExpected;
-    /** False for functions that answer nothing. */
+    /** False for functions that return nothing. */
     responseExpected?: boolean;
     splitRequest?: WSSplitRequest;
 }
 
 /** How a screen wants its data read. */
 export enum ReadingStrategy {
-    /** A stored answer of any age, or none. */
+    /** A cached response of any age. Fails without one. */
     ONLY_CACHE,
-    /** A stored answer of any age. Without one, the site's. */
+    /** A cached response of any age, or else the site's. */
     PREFER_CACHE,
-    /** The site's answer, or its failure. */
+    /** The site's response. Fails without one. */
     ONLY_NETWORK,
-    /** The site's answer. When that fails, a stored one. */
+    /** The site's response, or else a cached one. */
     PREFER_NETWORK,
-    /** A stored answer at once and, when it has expired, the site's after it. */
+    /** A cached response at once and, if it has expired, the site's afterwards. */
     STALE_WHILE_REVALIDATE,
-    /** What is stored, brought up to date. Where nothing is, the site isn't asked. */
+    /** Renews a cached response. If nothing is cached, the site isn't called. */
     RENEW,
 }
 
-/** What the site tells about itself and about the signed-in user. */
+/** Information about the site and the signed-in user. */
 export interface SiteInfo {
     sitename: string;
     siteurl: string;
@@ -135,7 +136,7 @@ export enum CoreSiteInfoUserHomepage {
 /** The site's settings for signed-in users, by name. */
 export type SiteConfig = Record<string, string>;
 
-/** What a site tells everybody. */
+/** The settings that a site shows without sign-in. */
 export interface SitePublicConfig {
     wwwroot: string;
     httpswwwroot: string;

@@ -10,7 +10,7 @@ export const ORVELA_RELEASES: Readonly<Record<string, number>> = {
     '4.0': 2022041900,
     '4.1': 2022112800,
     '4.2': 2023042400,
-    // The app knows no later one: it counts every newer site as this.
+    // The latest release that the app knows. Every newer site counts as this one.
     '4.3': 2024000000,
 };
 

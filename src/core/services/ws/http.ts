@@ -24,7 +24,7 @@ export function sendHTTPRequest<T>(url: string, options: HttpCallOptions): Promi
  * Resolves as soon as anything comes back from a site, be it a failure: only a dead network says nothing. What is asked for
  * is the smallest thing that sites have, and needs none of their functions.
  */
-export async function knock(siteUrl: string): Promise<void> {
+export async function ping(siteUrl: string): Promise<void> {
     const request: RequestInit = { method: 'HEAD', mode: 'no-cors', cache: 'no-store', credentials: 'omit' };
 
     // The plain address is one that others like to answer in the site's place, such as caches and drivers of browsers.

@@ -190,7 +190,7 @@ describe('an answer to a choice', () => {
     });
 
     test('On a dead network the person soon hears that it waits, and it goes when the network lives', async () => {
-        vi.spyOn(CoreWS.instance, 'knock').mockReturnValueOnce(new Promise(() => undefined));
+        vi.spyOn(CoreWS.instance, 'ping').mockReturnValueOnce(new Promise(() => undefined));
         let revive!: () => void;
         interfere(async request => {
             await new Promise<void>(resolve => (revive = resolve));
