@@ -6,6 +6,7 @@ import { CoreDevice } from '@core/native/device';
 import { CoreInAppBrowser, type InAppBrowserEvent } from '@core/native/in-app-browser';
 import { CoreConfig } from '@core/services/config';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import { CoreEvents } from '@core/singletons/events';
@@ -16,6 +17,7 @@ import { Subject } from 'rxjs';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
 import { CoreLoginHelper } from './login-helper';
+import { confirmBeingLockedOut } from './login-helper/session';
 import { CoreSiteCounters } from './login-helper/types';
 
 describe('CoreLoginHelper', () => {
@@ -448,5 +450,22 @@ describe('CoreLoginHelper', () => {
         await CoreLoginHelper.scanQR();
 
         expect(await answerAlert('OK')).toContain(message);
+    });
+
+    it.each([
+        { isOnline: false, forcelogout: '1', isLogout: false, isWarned: true },
+        { isOnline: false, forcelogout: '0', isLogout: true, isWarned: true },
+        { isOnline: false, forcelogout: '0', isLogout: false, isWarned: false },
+        { isOnline: true, forcelogout: '1', isLogout: false, isWarned: false },
+    ])('warns before leaving an account locks it: %j', async ({ isOnline, forcelogout, isLogout, isWarned }) => {
+        (await signIn()).setConfig({ tool_mobile_forcelogout: forcelogout });
+        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(isOnline);
+
+        const mayLeave = confirmBeingLockedOut(isLogout);
+        if (isWarned) {
+            expect(await answerAlert('Cancel')).toContain('You are offline');
+        }
+
+        expect(await mayLeave).toBe(!isWarned);
     });
 });

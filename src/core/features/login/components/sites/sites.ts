@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { ModalController } from '@core/singletons/ionic';
 import { CoreLoginHelper } from '../../services/login-helper';
+import { confirmBeingLockedOut } from '../../services/login-helper/session';
 import type { GroupedAccounts } from '../../services/login-helper/types';
 import { CoreLoginAccountsListComponent } from '../accounts-list/accounts-list';
 import { CoreLoginSiteNameComponent } from '../site-name/site-name';
@@ -33,11 +34,19 @@ export class CoreLoginSitesComponent implements OnInit {
     }
 
     async choose({ id }: SiteSummary): Promise<void> {
+        if (!(await confirmBeingLockedOut())) {
+            return;
+        }
+
         await this.close(true);
         await CoreNavigator.navigateToSiteHome({ siteId: id });
     }
 
     async add(): Promise<void> {
+        if (!(await confirmBeingLockedOut())) {
+            return;
+        }
+
         await this.close(true);
         await CoreLoginHelper.goToAddSite(true, true);
     }

@@ -9,6 +9,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreFilter } from '@core/features/filter/services/filter';
 import { CoreLoginHelper } from '@core/features/login/services/login-helper';
+import { confirmBeingLockedOut } from '@core/features/login/services/login-helper/session';
 import { CoreUserSupport } from '@core/features/user/services/support';
 import { CoreUser } from '@core/features/user/services/user';
 import {
@@ -19,7 +20,6 @@ import {
     type ProfileUser,
 } from '@core/features/user/services/user-delegate';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ModalController } from '@core/singletons/ionic';
@@ -102,7 +102,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         if (this.isPageBlocking()) {
             return;
         }
-        if (this.removeAccountOnLogout ? !(await this.confirmRemoval()) : !(await this.confirmBeingLockedOut())) {
+        if (this.removeAccountOnLogout ? !(await this.confirmRemoval()) : !(await confirmBeingLockedOut(true))) {
             return;
         }
 
@@ -131,7 +131,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     async addAccount(event: Event): Promise<void> {
-        if (!this.isPageBlocking()) {
+        if (!this.isPageBlocking() && (await confirmBeingLockedOut())) {
             await this.close(event);
             await CoreLoginHelper.goToAddSite(true, true);
         }
@@ -185,19 +185,6 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         }
 
         return isBlocking;
-    }
-
-    /** Only the site lets somebody in again, also to what is on the device. */
-    private confirmBeingLockedOut(): Promise<boolean> {
-        return CoreNetwork.isOnline()
-            ? Promise.resolve(true)
-            : promiseWorks(
-                  CoreDomUtils.showConfirm(
-                      Translate.instant('core.mainmenu.confirmlogoutoffline'),
-                      undefined,
-                      Translate.instant('core.mainmenu.logout'),
-                  ),
-              );
     }
 
     private async confirmRemoval(): Promise<boolean> {
