@@ -2,7 +2,12 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { getBegunRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { describeFiles } from '@core/components/newer-version/newer-version';
+import { CoreCourse } from '@core/features/course/services/course';
+import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
+import { CoreUser } from '@core/features/user/services/user';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -14,6 +19,8 @@ import {
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal, isGoneFromSite } from '@core/utils/site-refusals';
+import { AssignGradeForm } from '../classes/grade-form';
+import { describeFeedback, describeGrade, describeOthers, describeSubmission } from '../classes/versions';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -27,7 +34,7 @@ import {
 } from './database/assign';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
-import { findOtherGradesInTeam } from './team-grades';
+import { findOtherGradesInTeam, type GradeInTeam } from './team-grades';
 import type {
     AssignOfflineSubmissionRow,
     AssignPluginData,
@@ -50,6 +57,11 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_TABLE,
     getItem: row => ({
         ...getItem(row),
+        // Without drafts, saving and handing in are the same action.
+        label: async siteId =>
+            row.submitted && (await getAssign(row, siteId)).submissiondrafts
+                ? Translate.instant('addon.mod_assign.submitassignment')
+                : '',
         text: getTexts(readSubmission(row).plugindata),
         folder: getFilesFolder(row.assignid, row.userid),
         userId: row.userid,
@@ -108,6 +120,19 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
             : undefined;
     },
 
+    async compare(row, siteId) {
+        const { plugindata } = readSubmission(row);
+        const onSite = await describeSubmissionOnSite(row, siteId);
+        if (!Object.keys(plugindata).length) {
+            return { onSite };
+        }
+
+        const keptFiles = (plugindata['files_filemanager'] as OfflineFilesSummary | undefined)?.online ?? [];
+        const newFiles = await CoreRefusedWork.getFiles({ folder: getFilesFolder(row.assignid, row.userid) }, siteId);
+
+        return { onSite, own: getTexts(plugindata) + describeFiles([...keptFiles, ...newFiles]) };
+    },
+
     async removeFiles(row, siteId) {
         const submission = readSubmission(row);
         const assign = await getAssign(row, siteId);
@@ -125,6 +150,7 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_GRADES_TABLE,
     getItem: row => ({
         ...getItem(row),
+        label: siteId => getGradeLabel(row, siteId),
         text: getTexts(readGrade(row).plugindata),
         page: `submission/${row.userid}`,
         blockId: AddonModAssignSync.getGradeSyncId(row.assignid, row.userid),
@@ -155,9 +181,27 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
             return Translate.instant('addon.mod_assign.warningsubmissionmodified');
         }
 
-        return (await findNewerFeedback(row, siteId)) || (await wouldReplaceOthers(row, siteId))
+        return (await findNewerFeedback(row, siteId)) || (await findReplacedInTeam(row, siteId)).length
             ? Translate.instant('addon.mod_assign.warningsubmissiongrademodified')
             : undefined;
+    },
+
+    async compare(row, siteId) {
+        const [form, hasNewWork, feedback, others] = await Promise.all([
+            getGradeForm(row, siteId),
+            isUnread(row, siteId),
+            findNewerFeedback(row, siteId),
+            findReplacedInTeam(row, siteId),
+        ]);
+        const work = hasNewWork ? await describeSubmissionOnSite(row, siteId) : '';
+        const grades = (feedback ? describeFeedback(feedback, form) : '') + (describeOthers(form, others) ?? '');
+
+        return feedback || others.length
+            ? {
+                  onSite: work + grades,
+                  own: describeGrade(form.describe(String(row.grade))) + getTexts(readGrade(row).plugindata),
+              }
+            : { onSite: work };
     },
 };
 
@@ -231,19 +275,50 @@ async function hasLaterAttempt(row: StoredGrade, siteId: string): Promise<boolea
     return (submission?.attemptnumber ?? 0) > Math.max(row.attemptnumber, 0);
 }
 
-async function wouldReplaceOthers(row: StoredGrade, siteId: string): Promise<boolean> {
+/** The separate grades of team members that a grade for the whole team would replace. */
+async function findReplacedInTeam(row: StoredGrade, siteId: string): Promise<GradeInTeam[]> {
     const assign = await getAssign(row, siteId);
     if (!row.applytoall || !assign.teamsubmission) {
-        return false;
+        return [];
     }
 
     const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
     const { userId } = await findStudent(row, siteId);
     // Without a submission it is the first one.
     const attempt = Math.max(row.attemptnumber, 0);
-    const others = await ignoreRefusal(findOtherGradesInTeam(assign, userId, attempt, options));
 
-    return !!others?.length;
+    return (await ignoreRefusal(findOtherGradesInTeam(assign, userId, attempt, options))) ?? [];
+}
+
+async function describeSubmissionOnSite(row: OfAssignment, siteId: string): Promise<string> {
+    const { lastattempt } = await getStatusOnSite(row, siteId);
+    const submission = getSubmissionObjectFromAttempt(await getAssign(row, siteId), lastattempt);
+
+    return submission ? describeSubmission(submission) : '';
+}
+
+/** An empty form, which knows how the assignment's grades are written. */
+async function getGradeForm(row: StoredGrade, siteId: string): Promise<AssignGradeForm> {
+    const { cmid, grade } = await getAssign(row, siteId);
+
+    return new AssignGradeForm((await ignoreErrors(CoreCourse.getModuleBasicGradeInfo(cmid, siteId))) ?? { grade });
+}
+
+/** Names the grade and the student, also when the assignment has been deleted. */
+async function getGradeLabel(row: StoredGrade, siteId: string): Promise<string> {
+    const form = await ignoreErrors(getGradeForm(row, siteId), new AssignGradeForm());
+    const name =
+        (row.isblind ?? isBlindMarking(await getAssign(row, siteId)))
+            ? Translate.instant('addon.mod_assign.hiddenuser', { $a: row.userid })
+            : await CoreUser.getUserFullNameWithDefault(row.userid, row.courseid, siteId);
+    const value = form.describe(String(row.grade));
+    if (!value) {
+        return Translate.instant('core.labelledtext', { label: Translate.instant('core.grades.feedback'), text: name });
+    }
+
+    const grade = form.maxGrade ? `${value}/${form.maxGrade}` : value;
+
+    return Translate.instant('addon.mod_assign.gradefor', { grade, name });
 }
 
 function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>['getItem']> {
