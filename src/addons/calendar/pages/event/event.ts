@@ -14,6 +14,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders } from '@core/features/reminders/services/reminders';
 import { CoreGroups } from '@core/services/groups';
+import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
@@ -54,6 +55,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     eventId = 0;
     event?: FormattedCalendarEvent;
     reminders: EventReminderDisplay[] = [];
+    readonly remindsOnlyWhileOpen = !CoreLocalNotifications.isPluginAvailable();
 
     /** The other events of the day that the page was opened from. */
     events?: AddonCalendarEventsSwipeItemsManager;

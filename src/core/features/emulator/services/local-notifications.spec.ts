@@ -144,6 +144,36 @@ describe('notifications of a browser', () => {
         expect(getTitles()).toEqual([]);
     });
 
+    it('shows them through the service worker where the page may not, and hears of their clicks', async () => {
+        const showNotification = async (title: string, options: NotificationOptions) =>
+            void new FakeNotification(title, options);
+        const worker = Object.assign(new EventTarget(), {
+            ready: Promise.resolve({ showNotification, getNotifications: async () => FakeNotification.shown }),
+        });
+        const spy = vi.spyOn(navigator, 'serviceWorker', 'get').mockReturnValue(worker as ServiceWorkerContainer);
+        onTestFinished(() => spy.mockRestore());
+        // Like the browser of a phone, it has a permission but can't be constructed.
+        vi.stubGlobal('Notification', { permission: 'granted', requestPermission: async () => 'granted' });
+        notifications = new LocalNotificationsMock();
+        const clicked = vi.fn();
+        notifications.on('click').subscribe(clicked);
+        const record = { id: 1, title: 'a', text: 'Tomorrow', data: { component: 'test', instanceId: 7 } };
+
+        await schedule(record, { id: 2, title: 'b' });
+        await vi.advanceTimersByTimeAsync(0);
+        expect(FakeNotification.shown).toMatchObject([{ title: 'a', body: 'Tomorrow' }, { title: 'b' }]);
+
+        await notifications.clear(2);
+        expect(getTitles()).toEqual(['a']);
+
+        worker.dispatchEvent(new MessageEvent('message', { data: 'something else' }));
+        worker.dispatchEvent(
+            new MessageEvent('message', { data: { clickedNotification: FakeNotification.shown[0].data } }),
+        );
+        expect(clicked.mock.calls).toEqual([[record]]);
+        await expect(notifications.isPresent(1)).resolves.toBe(false);
+    });
+
     it('does not wait for ever for a user who is asked for the permission', async () => {
         vi.spyOn(FakeNotification, 'requestPermission').mockReturnValue(new Promise(() => undefined));
         const scheduled = schedule({ id: 1, title: 'a', trigger: at(10) });

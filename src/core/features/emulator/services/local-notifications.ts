@@ -6,6 +6,7 @@ import {
     type LocalNotification,
     type LocalNotificationEventName,
 } from '@core/native/local-notifications';
+import { CoreLogger } from '@core/singletons/logger';
 import { timeoutPromise } from '@core/utils/promises';
 
 /** Longest delay that a browser's timer can hold: 24 days. */
@@ -29,6 +30,22 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
 
     private nextTimeout?: ReturnType<typeof setTimeout>;
     private permission?: Promise<boolean>;
+
+    constructor() {
+        super();
+
+        // The service worker receives the clicks on the notifications that it shows.
+        navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+            const notification: LocalNotification | undefined = data?.clickedNotification;
+
+            if (notification) {
+                this.presentNotifications.delete(notification.id ?? 0);
+                this.emit('click', notification);
+            }
+        });
+        // Such a click may have started the app.
+        navigator.serviceWorker?.controller?.postMessage('take-click');
+    }
 
     on(eventName: LocalNotificationEventName): Observable<LocalNotification | undefined> {
         return this.getSubject(eventName).asObservable();
@@ -188,6 +205,10 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         this.emit('trigger', notification);
 
         if (!shown) {
+            this.showThroughWorker(notification).catch(error =>
+                CoreLogger.getInstance('LocalNotificationsMock').warn('The notification cannot be shown', error),
+            );
+
             return;
         }
 
@@ -211,23 +232,41 @@ export class LocalNotificationsMock extends CoreNativeLocalNotifications {
         }
     }
 
-    private createNotification({ title, text, data, icon }: LocalNotification): Notification | undefined {
+    private createNotification(notification: LocalNotification): Notification | undefined {
         try {
-            return new Notification(title ?? '', {
-                body: [text ?? '']
-                    .flat()
-                    .map(line => (typeof line === 'string' ? line : line.message))
-                    .join(','),
-                data,
-                icon,
-                requireInteraction: true,
-                tag: typeof data === 'object' ? data.component : undefined,
-            });
+            return new Notification(notification.title ?? '', getOptions(notification));
         } catch {
             // Browsers of phones let only service workers show notifications.
             return undefined;
         }
     }
+
+    private async showThroughWorker(notification: LocalNotification): Promise<void> {
+        const registration = await navigator.serviceWorker.ready;
+        const options = getOptions(notification);
+        // The worker sends `data` back on a click. Without `renotify`, a notification replaces an older one silently.
+        const workerOptions = { ...options, data: notification, renotify: !!options.tag };
+
+        await registration.showNotification(notification.title ?? '', workerOptions);
+
+        // These notifications have no "close" event, so the list is read again.
+        const present = await registration.getNotifications();
+        this.presentNotifications.clear();
+        present.filter(({ data }) => data?.id).forEach(shown => this.presentNotifications.set(shown.data.id, shown));
+    }
+}
+
+function getOptions({ text, data, icon }: LocalNotification): NotificationOptions {
+    return {
+        body: [text ?? '']
+            .flat()
+            .map(line => (typeof line === 'string' ? line : line.message))
+            .join(','),
+        data,
+        icon,
+        requireInteraction: true,
+        tag: typeof data === 'object' ? data.component : undefined,
+    };
 }
 
 function getTime({ trigger }: LocalNotification): number {

@@ -3,6 +3,7 @@
 
 /**
  * Serves the files that the app keeps on the device to pages and frames, and the app itself when there is no network.
+ * On phones it also receives the clicks on the app's notifications.
  * It is plain JavaScript because the browser loads it by its own name from the app's root.
  */
 
@@ -70,6 +71,13 @@ const packedFiles = new Map();
  */
 const openPacks = new Map();
 
+/**
+ * The notification whose click has opened the app, until the app has started and asks for it.
+ *
+ * @type {unknown}
+ */
+let clickedNotification;
+
 worker.addEventListener('install', event => {
     event.waitUntil(worker.skipWaiting());
 });
@@ -83,7 +91,15 @@ worker.addEventListener('message', event => {
         event.waitUntil(takeWindows());
     } else if (event.data === 'store-app') {
         event.waitUntil(storeApp().catch(() => undefined));
+    } else if (event.data === 'take-click' && clickedNotification) {
+        event.source?.postMessage({ clickedNotification });
+        clickedNotification = undefined;
     }
+});
+
+worker.addEventListener('notificationclick', event => {
+    event.notification.close();
+    event.waitUntil(passOnClick(event.notification.data));
 });
 
 worker.addEventListener('fetch', event => {
@@ -99,6 +115,26 @@ worker.addEventListener('fetch', event => {
         event.respondWith(event.request.destination === 'document' ? servePage(event) : serveAppFile(event));
     }
 });
+
+/**
+ * Brings the app to the front, or opens it, and tells it which notification was clicked.
+ *
+ * @param {unknown} notification
+ */
+async function passOnClick(notification) {
+    const windows = await worker.clients.matchAll({ type: 'window' });
+    const app = windows.find(
+        ({ frameType, url }) => frameType !== 'nested' && !new URL(url).pathname.startsWith(FILES_PATH),
+    );
+
+    if (app) {
+        app.postMessage({ clickedNotification: notification });
+        await app.focus();
+    } else {
+        clickedNotification = notification;
+        await worker.clients.openWindow('/');
+    }
+}
 
 /**
  * A stored file, or the part of it that the request names.

@@ -1,5 +1,6 @@
 import { Component, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -8,6 +9,9 @@ import { ignoreErrors } from '@core/utils/promises';
 import type { ReminderRow } from '../../services/database/reminders';
 import { CoreReminders, CoreRemindersService } from '../../services/reminders';
 import { openReminderMenu } from '../set-reminder-menu/open-reminder-menu';
+
+/** Milliseconds to read a confirmation of two sentences. */
+const READING_TIME = 8000;
 
 /** Has the user reminded of a date. The bell is full while there is a reminder. */
 @Component({
@@ -103,6 +107,13 @@ export class CoreRemindersSetButtonComponent implements OnChanges {
         this.timebefore = timebefore;
 
         const date = CoreTimeUtils.userDate((time - timebefore) * 1000, 'core.strftimedaydatetime');
-        void CoreDomUtils.showToast(Translate.instant('core.reminders.set', { $a: date }), false, ToastDuration.LONG);
+        const confirmation = Translate.instant('core.reminders.set', { $a: date });
+
+        if (CoreLocalNotifications.isPluginAvailable()) {
+            void CoreDomUtils.showToast(confirmation, false, ToastDuration.LONG);
+        } else {
+            const condition = Translate.instant('core.reminders.onlywhileopen');
+            void CoreDomUtils.showToast(`${confirmation} ${condition}`, false, READING_TIME);
+        }
     }
 }
