@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { provideRouter, RouteReuseStrategy, ROUTES } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { isPlatform } from '@ionic/core/components';
 
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
@@ -59,6 +60,8 @@ export const appConfig: ApplicationConfig = {
         provideScreenKit({
             hardwareBackButton: true,
             navAnimation: corePageTransition,
+            // Only on iOS does the keyboard cover the page. Elsewhere the window shrinks, and padding would count it twice.
+            scrollPadding: isPlatform('ios'),
         }),
         provideTranslations(),
         { provide: ErrorHandler, useClass: CoreErrorHandler },

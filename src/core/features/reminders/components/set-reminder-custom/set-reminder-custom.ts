@@ -45,6 +45,12 @@ import { CoreRemindersUnits, REMINDER_UNITS_LABELS } from '../../units';
             display: grid;
             gap: var(--core-space-2);
             padding: var(--core-space-2);
+
+            // A phone on its side has room for one row above the keyboard.
+            @media (min-width: 36rem) and (max-height: 30rem) {
+                grid-template-columns: 1fr 1fr auto;
+                align-items: center;
+            }
         }
     `,
 })

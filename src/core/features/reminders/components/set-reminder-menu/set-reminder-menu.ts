@@ -77,6 +77,7 @@ export class CoreRemindersSetReminderMenuComponent implements OnInit {
         const result = await CoreDomUtils.openPopover<ReminderMenuResult>({
             component: CoreRemindersSetReminderCustomComponent,
             componentProps: { eventTime: this.eventTime },
+            cssClass: 'core-form-popover',
             // Until it is gone, it would be closed in place of the menu.
             waitForDismissCompleted: true,
             htmlAttributes: { role: 'dialog', 'aria-label': Translate.instant('core.reminders.custom') },
