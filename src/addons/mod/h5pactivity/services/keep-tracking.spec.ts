@@ -6,6 +6,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreFilepool } from '@core/services/filepool';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModH5PActivitySync } from './h5pactivity-sync';
 import { downloadPackage } from './download-package';
@@ -106,6 +107,17 @@ describe('What players tell of their users', () => {
         connect();
         await sync();
         expect(scores).toEqual([3, 3, 5]);
+    });
+
+    test('A result that fails to be sent is announced as waiting', async () => {
+        const announced = new Promise(resolve => CoreEvents.once('addon_mod_h5pactivity_tracking_waits', resolve));
+        cut();
+        await finish(3);
+        await expect(announced).resolves.toMatchObject({ instanceId: 7 });
+
+        connect();
+        await sync();
+        expect(scores).toEqual([3]);
     });
 
     test('Results for another activity are passed over, and states that the site wants from nobody', async () => {

@@ -4,7 +4,16 @@ import type { ProgramResult } from '@core/services/framed-pages';
 import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreSites } from '@core/services/sites';
 import { H5P_MESSAGE_ACTIONS, H5P_MESSAGE_CONTEXT, H5P_STATE_ID, H5P_TRACK_COMPONENT } from '@core/site-protocol/h5p';
+import { CoreEvents } from '@core/singletons/events';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonModH5PActivitySync } from './h5pactivity-sync';
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        /** A result or a state was stored on the device and couldn't be sent right away. */
+        addon_mod_h5pactivity_tracking_waits: { instanceId: number };
+    }
+}
 
 /** The activity that is played. */
 export interface AboutTracking {
@@ -68,17 +77,26 @@ async function keep({
         return;
     }
 
-    void send(about.instanceId, siteId);
+    void waitBriefly(send(about.instanceId, siteId), site).then(isSent => {
+        if (!isSent) {
+            CoreEvents.trigger('addon_mod_h5pactivity_tracking_waits', { instanceId: about.instanceId }, siteId);
+        }
+    });
 }
 
-async function send(instanceId: number, siteId: string): Promise<void> {
+/** Resolves with false when sending fails. It is then retried later. */
+async function send(instanceId: number, siteId: string): Promise<boolean> {
     try {
         await AddonModH5PActivitySync.syncItem(instanceId, siteId);
         // One that was under way may have passed it.
         if (await AddonModH5PActivitySync.hasWork(instanceId, siteId)) {
             await AddonModH5PActivitySync.syncItem(instanceId, siteId);
         }
+
+        return true;
     } catch {
         CoreOutboxJob.sendSoon();
+
+        return false;
     }
 }

@@ -92,6 +92,11 @@ export class AddonModH5PActivityIndexComponent
     private ownPlay?: symbol;
     private isViewLogged = false;
     private packageObserver?: ListenerHandle;
+    private readonly trackingObserver = CoreEvents.on(
+        'addon_mod_h5pactivity_tracking_waits',
+        ({ instanceId }) => instanceId === this.activity?.id && void this.updateHasOffline(),
+        this.site.getId(),
+    );
 
     protected get canViewAllAttempts(): boolean {
         return (
@@ -107,6 +112,7 @@ export class AddonModH5PActivityIndexComponent
 
     override ngOnDestroy(): void {
         super.ngOnDestroy();
+        this.trackingObserver.off();
         this.packageObserver?.off();
     }
 
@@ -152,8 +158,7 @@ export class AddonModH5PActivityIndexComponent
     /** Whoever is playing goes on. */
     protected override async autoSyncEventReceived(data: unknown): Promise<void> {
         if (this.isRefreshSyncNeeded(data)) {
-            const { service, syncId } = this.sender.getOwnWork(this.module);
-            this.hasOffline = await service.hasWork(syncId, this.siteId);
+            await this.updateHasOffline();
             if ((data as SyncResult).newId) {
                 this.checkCompletion();
             }
@@ -221,6 +226,12 @@ export class AddonModH5PActivityIndexComponent
 
     protected formatSize(bytes: number): string {
         return CoreTextUtils.bytesToSize(bytes, 1);
+    }
+
+    private async updateHasOffline(): Promise<void> {
+        const { service, syncId } = this.sender.getOwnWork(this.module);
+
+        this.hasOffline = await service.hasWork(syncId, this.siteId);
     }
 
     /** The package can also come with its course, or by the page about the activity. */
