@@ -20,6 +20,11 @@ it.each<[string, H5PSemanticsField, string]>([
         '<span style="color: #ff0000">x</span>',
     ],
     ['<span style="color: #ff0000">x</span>', { tags: [] }, '<span>x</span>'],
+    [
+        '<figure class="table" onclick="x()"><table><col></table><figcaption>x</figcaption></figure>',
+        { tags: ['table'] },
+        '<figure class="table"><table><col></table><figcaption>x</figcaption></figure>',
+    ],
     ['abcdefg', { maxLength: 5 }, 'abcde'],
 ])('keeps of %s what its field allows', (text, field, expected) => {
     expect(validateText(text, field)).toBe(expected);

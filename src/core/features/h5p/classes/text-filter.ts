@@ -5,7 +5,7 @@ const DEFAULT_TAGS = ['a', 'em', 'strong', 'cite', 'blockquote', 'code', 'ul', '
 
 /** What comes along with a tag that a field allows. */
 const FURTHER_TAGS: Record<string, string[]> = {
-    table: ['tr', 'td', 'th', 'colgroup', 'thead', 'tbody', 'tfoot'],
+    table: ['tr', 'td', 'th', 'colgroup', 'col', 'thead', 'tbody', 'tfoot', 'figure', 'figcaption'],
     b: ['strong'],
     i: ['em'],
     ul: ['li'],
