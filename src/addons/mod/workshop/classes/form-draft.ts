@@ -88,8 +88,11 @@ export class FormDraft<Values extends object> {
         return true;
     }
 
-    hasChanged(): boolean {
-        return !!this.beginning && !isSame(this.values, this.beginning.values);
+    /** @param differ Compares the values in place of the default comparison, unless it returns nothing. */
+    hasChanged(differ?: (original: Values, current: Values) => boolean | undefined): boolean {
+        const { beginning, values } = this;
+
+        return !!beginning && (differ?.(beginning.values, values) ?? !isSame(values, beginning.values));
     }
 
     /** Keeps what is new. Cheap enough for each redraw. */

@@ -21,6 +21,9 @@ export interface WorkshopAssessmentStrategyHandler extends DelegateHandler {
     /** What the component starts with. It changes the entries in place. */
     getOriginalValues(form: WorkshopAssessmentForm): MaybePromise<object[]>;
 
+    /** Whether the user has changed the answers. Without this function or a result, the two lists are compared. */
+    hasDataChanged?(originalValues: object[], currentValues: object[]): boolean | undefined;
+
     /** The values by the names that the site has for its fields. Rejects with `WorkshopFieldErrors`. */
     prepareAssessmentData(
         values: object[],

@@ -32,6 +32,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopOverallFeedbackMode } from '@core/site-protocol/workshop';
+import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { valueIsFileEntry } from '@core/utils/values';
 import { FormDraft } from '../../classes/form-draft';
@@ -60,6 +61,8 @@ interface Assessed {
 }
 
 const { DISABLED, ENABLED_REQUIRED } = AddonModWorkshopOverallFeedbackMode;
+
+const logger = CoreLogger.getInstance('AddonModWorkshopAssessmentStrategyComponent');
 
 /** An assessment: shows what somebody has said of a submission, or lets the user say it. */
 @Component({
@@ -144,7 +147,10 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     }
 
     hasDataChanged(): boolean {
-        return this.edit && (!!this.draft?.hasChanged() || this.hasOtherFiles());
+        const differ = (original: Assessed, current: Assessed): boolean | undefined =>
+            original.feedback !== current.feedback || this.askStrategy(original.answers, current.answers);
+
+        return this.edit && (!!this.draft?.hasChanged(differ) || this.hasOtherFiles());
     }
 
     /** The user leaves the form as it is. It goes on should they come back to it after all. */
@@ -216,6 +222,17 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             void CoreDomUtils.showSaved(isOnSite);
             this.saved.emit();
         }, 'core.sending');
+    }
+
+    /** Asks the strategy whether the answers have changed. An error in a plug-in's script must not lock the user in the form. */
+    private askStrategy(original: object[], current: object[]): boolean | undefined {
+        try {
+            return this.strategy?.hasDataChanged?.(original, current);
+        } catch (error) {
+            logger.error('Error in hasDataChanged of an assessment strategy', error);
+
+            return undefined;
+        }
     }
 
     private hasOtherFiles(): boolean {

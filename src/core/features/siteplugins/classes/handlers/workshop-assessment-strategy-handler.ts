@@ -21,6 +21,11 @@ export class CoreSitePluginsWorkshopAssessmentStrategyHandler implements Worksho
         return [];
     }
 
+    /** Leaves the decision to the form, which compares the values. */
+    hasDataChanged(): boolean | undefined {
+        return undefined;
+    }
+
     prepareAssessmentData(): Record<string, string | number> | Promise<Record<string, string | number>> {
         return {};
     }
