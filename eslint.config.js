@@ -2,7 +2,7 @@ import js from '@eslint/js';
 import angular from 'angular-eslint';
 import { defineConfig, globalIgnores } from 'eslint/config';
 import ts from 'typescript-eslint';
-import { rooms } from './tools/lint/rooms.js';
+import { layers } from './tools/lint/layers.js';
 
 const IONIC = ['@ionic/angular', '@ionic/angular/standalone', '@ionic/angular/lazy'].map(name => ({
     name,
@@ -55,11 +55,11 @@ export default defineConfig(
         files: ['src/**/*.ts'],
         extends: [angular.configs.tsRecommended],
         processor: angular.processInlineTemplates,
-        plugins: { project: { rules: { rooms } } },
+        plugins: { project: { rules: { layers } } },
         rules: {
             'no-console': 'error',
             'no-restricted-imports': ['error', { paths: [...IONIC, DATES] }],
-            'project/rooms': 'error',
+            'project/layers': 'error',
             // Templates that sites send use the components too, by the names that they have always had.
             '@angular-eslint/no-output-native': 'off',
             '@angular-eslint/no-output-on-prefix': 'off',
@@ -79,7 +79,7 @@ export default defineConfig(
     },
     {
         files: ['src/**/*.spec.ts', 'src/testing/**/*.ts'],
-        rules: { 'project/rooms': 'off' },
+        rules: { 'project/layers': 'off' },
     },
     {
         // The test runner itself waits for these.

@@ -18,10 +18,10 @@ const KIT = [
 ];
 
 /**
- * The rooms of the house and what each may import, its own files always included. The first match holds. Type-only
+ * The layers of the app and what each may import, its own files always included. The first match holds. Type-only
  * imports are free.
  */
-const ROOMS = [
+const LAYERS = [
     ['core/site-protocol', []],
     ['core/constants', GROUND],
     ['core/singletons', GROUND],
@@ -46,7 +46,7 @@ const ROOMS = [
 const FREE = ['app', 'main', 'testing'];
 
 /**
- * What a room loads with `import()` from above itself, once somebody needs it. Better ways are a handler that the upper room
+ * What a layer loads with `import()` from above itself, once somebody needs it. Better ways are a handler that the upper layer
  * registers, or a token that it provides.
  */
 const LATE = [
@@ -72,13 +72,13 @@ const LATE = [
 const PRIVATE = /^(pages|services\/database)\/|\.(start|feature)$/;
 
 /** @type {import('eslint').Rule.RuleModule} */
-export const rooms = {
+export const layers = {
     meta: {
         type: 'problem',
         schema: [],
         messages: {
-            direction: '{{from}} may not import {{to}} (docs/architecture.md, "Rooms").',
-            unknown: 'No room of the house holds this file. Move it, or add the room in tools/lint/rooms.js.',
+            direction: '{{from}} may not import {{to}} (docs/architecture.md, "Layers").',
+            unknown: 'No layer holds this file. Move it, or add the layer in tools/lint/layers.js.',
             late: '{{from}} may not load {{to}}, not even later. What belongs above should register itself.',
             private: 'This belongs to the feature {{feature}} alone: use its services and components.',
             platform: 'Callers use core/native and never know which platform stands behind it.',
@@ -86,17 +86,17 @@ export const rooms = {
     },
     create(context) {
         const file = toPath(context.filename);
-        if (FREE.some(room => isIn(file, room))) {
+        if (FREE.some(layer => isIn(file, layer))) {
             return {};
         }
 
-        const [from, allowed] = ROOMS.find(([room]) => isIn(file, room)) ?? [];
+        const [from, allowed] = LAYERS.find(([layer]) => isIn(file, layer)) ?? [];
 
         if (!from) {
             return { Program: node => context.report({ node, messageId: 'unknown' }) };
         }
 
-        const mayImport = target => isIn(target, from) || allowed.some(room => isIn(target, room));
+        const mayImport = target => isIn(target, from) || allowed.some(layer => isIn(target, layer));
 
         function checkLater(node) {
             const target = node.source.type === 'Literal' && resolve(node.source.value, context.filename);
@@ -104,7 +104,7 @@ export const rooms = {
             if (
                 target &&
                 !mayImport(target) &&
-                !LATE.some(([room, upper]) => isIn(file, room) && isIn(target, upper))
+                !LATE.some(([layer, upper]) => isIn(file, layer) && isIn(target, upper))
             ) {
                 context.report({ node, messageId: 'late', data: { from, to: target } });
             }
@@ -117,7 +117,7 @@ export const rooms = {
                 return;
             }
             if (!mayImport(target)) {
-                const to = ROOMS.find(([room]) => isIn(target, room))?.[0] ?? target;
+                const to = LAYERS.find(([layer]) => isIn(target, layer))?.[0] ?? target;
 
                 context.report({ node, messageId: 'direction', data: { from, to } });
 
@@ -152,15 +152,15 @@ function toPath(file) {
 
 function resolve(source, file) {
     if (source.startsWith('.')) {
-        // Packaged data belongs to no room.
+        // Packaged data belongs to no layer.
         return source.endsWith('.json') ? undefined : toPath(join(dirname(file), source));
     }
 
     return /^@(core|addons)\//.test(source) ? source.slice(1) : undefined;
 }
 
-function isIn(path, room) {
-    return path === room || path.startsWith(`${room}/`);
+function isIn(path, layer) {
+    return path === layer || path.startsWith(`${layer}/`);
 }
 
 /** The folder of the feature that a file belongs to: "core/features/login", "addons/mod/choice". */

@@ -2,7 +2,7 @@ import { RuleTester } from 'eslint';
 import { join } from 'node:path';
 import { describe, it } from 'node:test';
 import { ROOT } from '../files';
-import { rooms } from './rooms.js';
+import { layers } from './layers.js';
 
 /** An import in a file, and what is wrong with it. */
 const CASES: [file: string, source: string, message?: string][] = [
@@ -44,7 +44,7 @@ const tests = [...CASES.map(entry => toTest(entry)), ...LATE_CASES.map(entry => 
 
 Object.assign(RuleTester, { describe, it });
 
-new RuleTester().run('rooms', rooms, {
+new RuleTester().run('layers', layers, {
     valid: tests.filter(({ errors }) => !errors.length).map(({ errors: _, ...test }) => test),
     invalid: tests.filter(({ errors }) => errors.length),
 });
