@@ -62,9 +62,13 @@ test('Links open on top of the tab in use, also from the settings', async ({ app
 test('A link can belong to another account, or to a site that is new on the device', async ({ app, site, oldSite }) => {
     const { page } = app;
     const dialog = page.getByRole('alertdialog');
+    // The packaged configuration allows the first demo site only.
+    await app.configure({ sites: [], enableonboarding: false });
     await app.openAs('student');
     await page.getByRole('button', { name: 'User account' }).click();
     await page.getByText('Add account').click();
+    await page.getByRole('textbox', { name: 'Address of your site' }).fill(site.url);
+    await page.getByRole('button', { name: 'Continue' }).click();
     await signIn(app, 'teacher', 'teach');
     await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
 
