@@ -1,4 +1,4 @@
-/* eslint-disable project/rooms -- They answer at once, so what they need can't be loaded later. */
+/* eslint-disable project/layers -- They answer at once, so what they need can't be loaded later. */
 import { CorePlatform } from '../services/platform';
 import { CoreMimetypeUtils } from '../services/utils/mimetype';
 
