@@ -245,6 +245,18 @@ describe('What people write in forums', () => {
         await AddonModForumOffline.delete(refused);
     });
 
+    test('A discussion that is refused in all groups is shown once, and sent again to each of them', async () => {
+        await offline(() => start('Boots', [11, 12]));
+        const add = vi.spyOn(server.functions, 'mod_forum_add_discussion');
+        add.mockReturnValue({ exception: 'core_exception', errorcode: 'locked', message: 'Not now' });
+        await AddonModForumSync.syncItem(AddonModForumSync.getForumSyncId(FORUM)).finally(() => add.mockRestore());
+
+        const works = await CoreRefusedWork.getAll(siteId);
+        expect(works).toMatchObject([{ text: '<h3>Hello</h3>Boots', reason: 'Not now' }]);
+        await AddonModForumSync.sendAgain(works[0].rows, siteId);
+        expect(sent.map(({ parent }) => -parent).sort()).toEqual([11, 12]);
+    });
+
     test('A text whose files can’t be read waits, and the user hears why', async () => {
         await offline(async () => reply('Look', [await CoreFile.writeFile('tmp/bird.txt', 'tweet')]));
         const [row] = await AddonModForumOffline.getDiscussionReplies(DISCUSSION);

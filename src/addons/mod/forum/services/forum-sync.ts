@@ -39,6 +39,8 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
         ...getItem(row),
         syncId: AddonModForumSync.getForumSyncId(row.forumid, row.userid),
         page: `new/${row.timecreated}`,
+        // A discussion for all groups has one row for each group.
+        whole: readOptions(row).allGroups,
         event: { forumId: row.forumid, userId: row.userid },
     }),
 
