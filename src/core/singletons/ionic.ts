@@ -1,5 +1,4 @@
 import { GestureController as GestureControllerService } from '@ionic/angular/gesture-controller';
-import { MenuController as MenuControllerService } from '@ionic/angular/menu-controller';
 import { NavController as NavControllerService } from '@ionic/angular/nav-controller';
 import { makeLazySingleton, makeSingleton } from './singletons';
 
@@ -24,5 +23,4 @@ export const ToastController = makeLazySingleton(
 );
 
 export const GestureController = makeSingleton(GestureControllerService);
-export const MenuController = makeSingleton(MenuControllerService);
 export const NavController = makeSingleton(NavControllerService);

@@ -86,7 +86,11 @@ export function buildConditionalUrlMatcher(pathOrMatcher: string | UrlMatcher, c
     };
 }
 
-/** Matches whole segments, from the first one on, whose path fits the expression. */
+/**
+ * Matches whole segments, from the first one on, whose path fits the expression.
+ *
+ * @public
+ */
 export function buildRegExpUrlMatcher(regexp: RegExp): UrlMatcher {
     return segments => {
         const path = segments.map(segment => segment.path).join('/');

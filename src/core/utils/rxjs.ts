@@ -14,7 +14,11 @@ import {
 import { CoreError } from '../classes/errors/error';
 import { CoreSubscriptions } from '../singletons/subscriptions';
 
-/** Resolves with the first value, without waiting for the end of the stream. */
+/**
+ * Resolves with the first value, without waiting for the end of the stream.
+ *
+ * @public
+ */
 export function firstValueFrom<T>(observable: Observable<T>): Promise<T> {
     return new Promise((resolve, reject) => {
         CoreSubscriptions.once(observable, resolve, reject, () => {
@@ -29,7 +33,11 @@ export function firstValueFrom<T>(observable: Observable<T>): Promise<T> {
     });
 }
 
-/** Makes a stream of one that comes later. The function is called at once, and once for all subscribers. */
+/**
+ * Makes a stream of one that comes later. The function is called at once, and once for all subscribers.
+ *
+ * @public
+ */
 export function asyncObservable<T>(createObservable: () => Promise<Observable<T>>): Observable<T> {
     const promise = createObservable();
     // Those who subscribe get the error.
@@ -38,12 +46,20 @@ export function asyncObservable<T>(createObservable: () => Promise<Observable<T>
     return defer(() => from(promise)).pipe(mergeMap(observable => observable));
 }
 
-/** Turns a stream of promises into one of their values, in the order in which they settle. */
+/**
+ * Turns a stream of promises into one of their values, in the order in which they settle.
+ *
+ * @public
+ */
 export function resolved<T>(): OperatorFunction<Promise<T>, T> {
     return mergeMap(promise => promise);
 }
 
-/** Emits the fallback in place of an error. */
+/**
+ * Emits the fallback in place of an error.
+ *
+ * @public
+ */
 export function ignoreErrors<T, Fallback>(observable: Observable<T>, fallback: Fallback): Observable<T | Fallback>;
 export function ignoreErrors<T>(observable: Observable<T>): Observable<T | undefined>;
 export function ignoreErrors<T, Fallback>(
@@ -53,7 +69,11 @@ export function ignoreErrors<T, Fallback>(
     return observable.pipe(catchError(() => of(fallback)));
 }
 
-/** The value of a form control now, and whenever it changes. */
+/**
+ * The value of a form control now, and whenever it changes.
+ *
+ * @public
+ */
 export function formControlValue<T>(control: FormControl<T>): Observable<T> {
     return concat(
         defer(() => of(control.value)),
