@@ -34,6 +34,7 @@ describe('AssignGradeForm', () => {
         expect(form.hasChanged()).toBe(false);
         form.grade = '0';
         expect(form.getGrade()).toBe(0);
+        expect(form.describe(form.getGrade())).toBe('0');
         expect(form.hasChanged()).toBe(true);
 
         form.load({ grade: '85.50000' });

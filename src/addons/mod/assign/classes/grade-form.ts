@@ -131,7 +131,7 @@ export class AssignGradeForm {
 
     /** A grade of the site, or one that was entered, as people write it. Empty without one. */
     describe(value?: string | number): string {
-        const grade = Number(value || ASSIGN_NO_GRADE);
+        const grade = value === 0 ? 0 : Number(value || ASSIGN_NO_GRADE);
         if (this.scale) {
             return grade > 0 ? (this.scale.find(option => option.value === grade)?.label ?? '') : '';
         }
