@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
-import { H5P_CHECKED_PACKAGE } from '../../src/core/site-protocol/h5p';
+import { H5P_CHECKED_PACKAGES } from '../../src/core/site-protocol/h5p';
 import { getPackageName, type H5PActivity, h5pActivities } from '../content/activities/h5pactivity';
 import { getMimeType } from '../content/files';
 import { listFiles } from '../content/h5p-packages';
@@ -49,7 +49,9 @@ function findActivity({ site }: Exchange, packageUrl: string): H5PActivity | und
         .all.find(
             activity =>
                 packageUrl.includes(`/${contextId('module', getModuleId('h5pactivity', activity.id))}/`) ||
-                packageUrl.endsWith(H5P_CHECKED_PACKAGE + getPackageName(activity)),
+                packageUrl.endsWith(
+                    `/${H5P_CHECKED_PACKAGES.COMPONENT}/${H5P_CHECKED_PACKAGES.AREA}/${getPackageName(activity)}`,
+                ),
         );
 }
 
