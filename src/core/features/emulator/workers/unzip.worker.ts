@@ -1,4 +1,4 @@
-// The library's other entries load a part of themselves later, which the build of a worker loses.
+// The library's other entry points load some of their code lazily, and the build of a worker omits that code.
 import { BlobReader, configure, type Entry, ZipReader } from '@zip.js/zip.js/index.min.js';
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { answerRequests } from './answer-requests.worker';
@@ -6,10 +6,10 @@ import type { UnzipProgress, UnzipTask } from './file-tasks';
 import { writeBehind } from './open-files.worker';
 import { findFolder } from './unfinished-files';
 
-/** How often it tells how far it is, in milliseconds. */
+/** The minimum time between progress reports, in milliseconds. */
 const PROGRESS_INTERVAL = 50;
 
-// This is one already.
+// This code already runs in a worker.
 configure({ useWebWorkers: false });
 
 answerRequests(async ({ archive, folder }: UnzipTask, onProgress: (progress: UnzipProgress) => void) => {
@@ -23,12 +23,12 @@ answerRequests(async ({ archive, folder }: UnzipTask, onProgress: (progress: Unz
 
     // The declared sizes can be relied on: the library stops an entry that grows beyond its own.
     const total = entries.reduce((sum, entry) => sum + entry.uncompressedSize, 0);
-    const { quota = Infinity, usage = 0 } = (await navigator.storage.estimate?.()) ?? {};
-    if (total > quota - usage) {
+    const root = await findFolder(folder);
+    if (!(await hasFreeSpace(root, total))) {
         throw new DOMException('The unpacked archive would not fit into the free space.', 'QuotaExceededError');
     }
 
-    const folders = new Map([['', await findFolder(folder)]]);
+    const folders = new Map([['', root]]);
     let loaded = 0;
     let lastReport = 0;
 
@@ -53,6 +53,27 @@ answerRequests(async ({ archive, folder }: UnzipTask, onProgress: (progress: Unz
     }
 });
 
+/** Whether that many bytes fit into the app's storage. The browser may also answer with a `QuotaExceededError`. */
+async function hasFreeSpace(folder: FileSystemDirectoryHandle, size: number): Promise<boolean> {
+    const { quota = Infinity, usage = 0 } = (await navigator.storage.estimate?.()) ?? {};
+    if (size > quota - usage) {
+        return false;
+    }
+
+    // Chromium estimates 10 GB of free space whatever its real limit is. Reserving the space for a moment tests that limit.
+    const name = crypto.randomUUID();
+    const probe = await (await folder.getFileHandle(name, { create: true })).createSyncAccessHandle();
+    try {
+        probe.truncate(size);
+
+        // Private windows don't throw: they leave the file as it was.
+        return probe.getSize() === size;
+    } finally {
+        probe.close();
+        await folder.removeEntry(name);
+    }
+}
+
 async function makeFolder(
     folders: Map<string, FileSystemDirectoryHandle>,
     path: string,
@@ -70,14 +91,14 @@ async function makeFolder(
     return folder;
 }
 
-/** The path of the folder, and the name in it. */
+/** Splits a path into its parent folder and its last segment. */
 function split(path: string): [folder: string, name: string] {
     const separator = path.lastIndexOf('/');
 
     return [path.substring(0, Math.max(0, separator)), path.substring(separator + 1)];
 }
 
-/** Some programs write "./" before names, or "\\" between them. */
+/** Normalises an entry's path: some programs prefix it with "./", or use backslashes as separators. */
 function getPath({ filename }: Entry): string {
     return filename
         .replaceAll('\\', '/')
