@@ -5,6 +5,7 @@ import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/
 import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionDelegate } from '@core/features/question/services/question-delegate';
 import type { AttemptQuestion, QuestionAnswersMap } from '@core/features/question/services/types';
+import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -96,6 +97,10 @@ export class AddonModQuizOfflineProvider {
 
         await site.getDb().insertRecord(ATTEMPTS_TABLE_NAME, row);
         await this.saveAnswers(quiz, attempt, questions, answers, now, site.getId());
+        if (stored) {
+            // The site may have refused the earlier version. Pages that show that refusal remove it now.
+            await ignoreErrors(CoreRefusedWork.allow(ATTEMPTS_TABLE_NAME, stored, site.getId()));
+        }
     }
 
     /** Where the user goes on with the attempt. */
