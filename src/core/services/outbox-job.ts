@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { NewerWork, WaitingRows } from '@core/classes/outbox/outbox';
 import type { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { getBegunTables, hasWaitingRows } from '@core/classes/outbox/rows';
+import { getAttemptedTables, hasWaitingRows } from '@core/classes/outbox/rows';
 import { CoreCronDelegate, CoreCronDelegateService, type CronHandler } from '@core/services/cron';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
@@ -164,7 +164,7 @@ export class CoreOutboxJobService implements CronHandler {
     private async sendWork(siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
         // The user may have taken back what the site has got.
-        const begun = await getBegunTables(db);
+        const begun = await getAttemptedTables(db);
 
         await allPromises(
             this.works.map(async ({ rows, loadSender }) => {

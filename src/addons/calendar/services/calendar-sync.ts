@@ -2,7 +2,7 @@ import { Injectable } from '@angular/core';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { getBegunRows } from '@core/classes/outbox/rows';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
 import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreSites } from '@core/services/sites';
@@ -220,7 +220,7 @@ export async function hasOthersChanged(event: CalendarEventData, since: number, 
         return false;
     }
 
-    const begun = await getBegunRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
+    const begun = await getAttemptedRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
     const own = begun.filter(({ id }) => id === event.id);
     const versions = own.length ? await readVersions(event.id, siteId) : [];
 

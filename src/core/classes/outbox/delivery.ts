@@ -2,19 +2,22 @@ import type { CoreSite } from '../site/site';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { isSameRow } from './rows';
 
-/** Milliseconds after which it is asked whether the site is there, and how long it may take to show it. */
-const DOUBT = 200;
-const QUESTION_TIME = 500;
+/** Milliseconds to wait for the outcome before pinging the site, and then for the response to the ping. */
+const PING_DELAY = 200;
+const PING_TIMEOUT = 500;
 
-/** How long somebody waits to hear what has become of his work, as long as the site is there. */
-const PATIENCE = 5_000;
+/** Milliseconds that the caller keeps waiting for the outcome if the site has answered the ping. */
+const RESPONSE_WAIT = 5_000;
 
-/** Somebody who has just handed over a row, and waits a moment for the site's word on it. */
+/**
+ * One call of `deliver` or `sendAgain` for one row. The caller waits a short time to learn whether the site accepts the
+ * row. The sync reports the outcome here, and continues in the background if the caller stops waiting.
+ */
 export class Delivery {
     private readonly result = new CorePromisedValue<boolean>();
     isTried = false;
-    /** What sending the row has resolved with. */
-    answer: object = {};
+    /** The result of the outbox's `send`. */
+    outcome: object = {};
     private isOnSite = false;
     private refusal: unknown;
 
@@ -23,9 +26,9 @@ export class Delivery {
         readonly syncId: string | number,
         private readonly table: string,
         private readonly row: object,
-        /** Whether a form takes it back when the site refuses it. */
+        /** Whether an open form keeps the work if the site refuses it, so that the row can be deleted. */
         readonly isInForm = false,
-        /** Whether the user has been asked about newer work on the site already, if there is any. */
+        /** Whether to skip `findNewer`: the user has just saved the row, or has confirmed the newer work. */
         readonly isCompared = true,
     ) {}
 
@@ -33,12 +36,12 @@ export class Delivery {
         return !this.result.isSettled();
     }
 
-    /** Whether he hears himself what has become of the row. */
+    /** Whether the caller learns the outcome from this delivery, so that no event has to announce it. */
     get isAttended(): boolean {
         return this.isWaiting || !!this.refusal;
     }
 
-    /** Whether this row, as the database gives it, is the one. */
+    /** Whether a row that was read from the database is the row of this delivery. */
     isFor(table: string, stored: object): boolean {
         return table === this.table && isSameRow(this.row, stored);
     }
@@ -47,12 +50,12 @@ export class Delivery {
         this.isTried = true;
     }
 
-    accept(answer: object = {}): void {
+    accept(outcome: object = {}): void {
         this.isOnSite = true;
-        this.answer = answer;
+        this.outcome = outcome;
     }
 
-    /** @returns Whether he still waits, and so hears of it. */
+    /** @returns Whether the caller is still waiting, and so will receive the error. */
     refuse(error: unknown): boolean {
         if (!this.isWaiting) {
             return false;
@@ -63,7 +66,7 @@ export class Delivery {
         return true;
     }
 
-    /** All that belongs to the row has been done. */
+    /** Passes the outcome to the caller. */
     end(): void {
         if (this.refusal) {
             this.result.reject(this.refusal);
@@ -72,14 +75,17 @@ export class Delivery {
         }
     }
 
-    /** Nobody waits longer than a second for a dead network. */
+    /**
+     * Resolves with whether the site has accepted the row in time, and rejects if the site has refused it. On a dead
+     * network it resolves within a second.
+     */
     async getResult(site: CoreSite): Promise<boolean> {
-        await this.wait(DOUBT);
-        if (this.isWaiting && !site.isSilent() && (await site.isReachable(QUESTION_TIME))) {
-            await this.wait(PATIENCE);
+        await this.wait(PING_DELAY);
+        if (this.isWaiting && !site.isSilent() && (await site.isReachable(PING_TIMEOUT))) {
+            await this.wait(RESPONSE_WAIT);
         }
 
-        // Who was promised to hear of a refusal hears of it.
+        // Once `refuse` has returned true, only the caller will show the refusal. So wait for `end` to reject.
         if (!this.refusal) {
             this.result.resolve(this.isOnSite);
         }

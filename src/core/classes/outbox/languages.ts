@@ -1,15 +1,16 @@
 import { CoreLang } from '@core/services/lang';
 import { hasSameWords, isSameContent } from './same-text';
 
-/** Letters around a change that tell where it belongs. */
+/** How many characters on each side of an edit are used to locate it. */
 const CONTEXT = 40;
 
 /**
- * Puts a text that was changed where only the user's language was shown into the site's, which keeps its other languages.
+ * Applies an edit to a multilingual text of which the user saw only one language. The other languages are kept.
  *
  * @param all The site's text in all languages.
- * @param one The same in the user's language.
- * @returns Nothing when it isn't clear where the change belongs.
+ * @param one The site's text in the user's language.
+ * @param own The user's edited version of `one`.
+ * @returns The edited text in all languages, or undefined if the edit can't be located.
  */
 export async function putIntoLanguages(all: string, one: string, own: string): Promise<string | undefined> {
     if (one === all || isSameContent(own, all)) {
@@ -29,7 +30,7 @@ export async function putIntoLanguages(all: string, one: string, own: string): P
         end++;
     }
 
-    // What was replaced, with as much around it as stands together in all languages.
+    // Widen the replaced range by as much context as also appears, unbroken, in the multilingual text.
     let [from, to] = [start, one.length - end];
     while (from > Math.max(0, start - CONTEXT) && all.includes(one.slice(from - 1, to))) {
         from--;
@@ -42,7 +43,7 @@ export async function putIntoLanguages(all: string, one: string, own: string): P
     const change = own.slice(from, own.length - (one.length - to));
     for (let at = old ? all.indexOf(old) : -1; at >= 0; at = all.indexOf(old, at + 1)) {
         const text = all.slice(0, at) + change + all.slice(at + old.length);
-        // Another language may have the same words.
+        // The match may be in another language, so check that the user would see the edited text.
         if (hasSameWords(await CoreLang.filterMultilang(text), own)) {
             return text;
         }

@@ -55,7 +55,7 @@ describe('work that waits to be sent', () => {
         { provide: CORE_SITE_SCHEMAS, useValue: [{ name: 'Test', version: 1, tables }], multi: true },
     ]);
 
-    /** What the site has, in the order in which it came. */
+    /** What the site has received, in order of arrival. */
     let site: unknown[];
     let sendPost: (post: Post) => Promise<void>;
     let sendVote: (vote: Vote) => Promise<void>;
@@ -120,7 +120,7 @@ describe('work that waits to be sent', () => {
         showNews = vi
             .spyOn(CoreDomUtils.instance, 'showAlertWithOptions')
             .mockResolvedValue({ onDidDismiss: async () => undefined } as never);
-        // Nobody waits long for a site that was silent a moment ago.
+        // `deliver` hardly waits for a site that was silent a moment ago, so make sure that it has answered.
         const account = await CoreSites.getSite(siteId);
         await vi.waitFor(async () => expect(await account.isReachable(1_000)).toBe(true));
         [site, removedFiles, renewed, events] = [[], [], [], []];
@@ -131,14 +131,14 @@ describe('work that waits to be sent', () => {
     });
 
     afterEach(() => {
-        // They would go on by themselves, and send what the next test writes.
+        // Stop the jobs' timers, or they would send the rows of the next test.
         jobs.splice(0).forEach(job => {
             Object.assign(job, { pauses: [] });
             clearTimeout(job['timer']);
         });
     });
 
-    test('All that belongs to one item goes in the order in which it was stored, and is told of as one', async () => {
+    test('The rows of an item are sent in the order in which they were stored, and reported in one event', async () => {
         await write('Hello', 9);
         await write('Is somebody there?', 2);
         await store(votes, { topic: 5, area: 'a', value: 3 });
@@ -151,7 +151,7 @@ describe('work that waits to be sent', () => {
         expect(removedFiles).toEqual([9, 2]);
     });
 
-    test('What follows a message that could not be sent waits with it', async () => {
+    test('Messages wait behind a message that could not be sent', async () => {
         await write('One', 1);
         await write('Two', 2);
         sendPost = async ({ content }) => (content === 'One' ? Promise.reject(new Error('Fault')) : undefined);
@@ -160,7 +160,7 @@ describe('work that waits to be sent', () => {
         expect(await getWaiting()).toEqual(['One', 'Two']);
     });
 
-    test('A change that the person makes while the old text is on its way stays, and follows', async () => {
+    test('An edit made while the old text is being sent is kept and sent next', async () => {
         await write('Helo');
         sendPost = async ({ content }) => {
             if (content === 'Helo') {
@@ -175,7 +175,7 @@ describe('work that waits to be sent', () => {
         expect(removedFiles).toHaveLength(1);
     });
 
-    test('Its course hears also of what comes while something is on its way that belongs to none', async () => {
+    test('afterSync receives the course even if the first row that was sent has none', async () => {
         const follow = vi.spyOn(sync as unknown as { afterSync(...args: unknown[]): Promise<void> }, 'afterSync');
         await store(votes, { topic: 5, area: 'a', value: 3 });
         sendVote = async () => void (await write('Hello'));
@@ -185,7 +185,7 @@ describe('work that waits to be sent', () => {
         expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ courseId: 3 }), siteId);
     });
 
-    test('What was taken back while others were on their way is not sent', async () => {
+    test('A row that is deleted while other rows are being sent is not sent', async () => {
         await write('One', 1);
         await write('Two', 2);
         sendPost = async ({ content }) => {
@@ -197,7 +197,7 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['One']);
     });
 
-    test('When only the receipt got lost, it is not sent again, not even by the next start of the app', async () => {
+    test('A row whose acknowledgement was lost is not sent again, even after a restart', async () => {
         const row = await write('Hello');
         sendPost = async ({ content }) => {
             site.push(content);
@@ -212,7 +212,7 @@ describe('work that waits to be sent', () => {
         expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
     });
 
-    test('What a slow site may still be busy with when the app starts again is not sent a second time', async () => {
+    test('After a restart, a row is not sent again while the site may still be processing it', async () => {
         const row = await write('Hello');
         await write('Never arrived', 2, 6);
         sendPost = async () => cut();
@@ -235,7 +235,7 @@ describe('work that waits to be sent', () => {
     test.each([
         ['', 0],
         [', also when the device had slept before', 3_600_000],
-    ])('Nor is it when the connection becomes another%s', async (_, sleep) => {
+    ])('A row is not sent again right after the connection has changed%s', async (_, sleep) => {
         const now = Date.now();
         (await CoreSites.getSite(siteId)).clock.hear(now, now);
         vi.spyOn(Date, 'now').mockReturnValue(now + sleep);
@@ -250,7 +250,7 @@ describe('work that waits to be sent', () => {
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
     });
 
-    test('Nor is it when the site needs longer for it than the app waits for an answer', async () => {
+    test('A row is not sent again right after its request has timed out', async () => {
         const timeout = CoreWS.getRequestTimeout();
         const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(0);
         await write('Hello');
@@ -268,7 +268,7 @@ describe('work that waits to be sent', () => {
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
     });
 
-    test('What was sent in vain an hour ago doesn’t wait when the app starts again', async () => {
+    test('A row whose request failed an hour ago is sent right after a restart', async () => {
         const now = Date.now();
         (await CoreSites.getSite(siteId)).clock.hear(now, now);
         await write('Never arrived');
@@ -304,9 +304,9 @@ describe('work that waits to be sent', () => {
     });
 
     test.each([
-        { title: 'The first arrives, and its receipt gets lost', arrives: true },
-        { title: 'The first gets lost', arrives: false },
-    ])('$title: others that say the same have arrived by then, and each is there once', async ({ arrives }) => {
+        { title: 'The first acknowledgement is lost', arrives: true },
+        { title: 'The first row is lost', arrives: false },
+    ])('$title: each of several rows with the same text reaches the site once', async ({ arrives }) => {
         const getSync = () => Object.assign(new TalkSync(), { outboxes: [notes] });
         const notes: Outbox<Post> = {
             ...posts,
@@ -334,11 +334,11 @@ describe('work that waits to be sent', () => {
         await getSync().syncItem(5);
         expect([...site].sort()).toEqual(['No', 'Yes', 'Yes', 'Yes', 'Yes']);
         expect(await getWaiting()).toEqual([]);
-        // Only the newest id is remembered.
+        // Only the highest acknowledged id is kept.
         expect(await db.countRecords('sync', { component: 'sent posts 5' })).toBe(0);
     });
 
-    test('Of two that say the same, each finds its own on the site', async () => {
+    test('Two unconfirmed rows with the same text are not mistaken for each other', async () => {
         const files: number[] = [];
         const notes: Outbox<Post> = {
             ...posts,
@@ -353,7 +353,7 @@ describe('work that waits to be sent', () => {
 
         await write('Yes', 1);
         await write('Yes', 2);
-        // Neither arrives, then the first without a receipt.
+        // In the first sync neither row arrives. In the second, the first row arrives but its acknowledgement is lost.
         await send();
         notes.send = async ({ content, created }) => {
             site.push(content);
@@ -368,7 +368,7 @@ describe('work that waits to be sent', () => {
     });
 
     describe('that the user changes or takes back', () => {
-        /** By their ids, which are their places. Nothing is left of what was deleted. */
+        /** The site's records. A record's id is its index plus one, and a deleted record is undefined. */
         let records: (string | undefined)[];
         let isCut: boolean;
         let whileSending: (() => Promise<unknown>) | undefined;
@@ -399,7 +399,7 @@ describe('work that waits to be sent', () => {
 
         test.each<[string, () => Promise<unknown>, (string | undefined)[]]>([
             [
-                'changed on its way',
+                'changed while being sent',
                 async () => {
                     whileSending = () => write('Second');
                     await syncAll();
@@ -407,7 +407,7 @@ describe('work that waits to be sent', () => {
                 ['Second'],
             ],
             [
-                'changed on its way, when the connection ends with the change',
+                'changed while being sent, and the acknowledgement of the change is lost',
                 async () => {
                     whileSending = async () => {
                         await write('Second');
@@ -418,7 +418,7 @@ describe('work that waits to be sent', () => {
                 ['Second'],
             ],
             [
-                'changed twice after its receipt got lost',
+                'changed twice after its acknowledgement was lost',
                 async () => {
                     isCut = true;
                     await syncAll();
@@ -440,7 +440,7 @@ describe('work that waits to be sent', () => {
                 ['First'],
             ],
             [
-                'changed back after the receipt of the change got lost',
+                'changed back after the acknowledgement of the change was lost',
                 async () => {
                     whileSending = async () => {
                         await write('Second');
@@ -452,7 +452,7 @@ describe('work that waits to be sent', () => {
                 ['First'],
             ],
             [
-                'taken back on its way',
+                'taken back while being sent',
                 async () => {
                     whileSending = takeBack;
                     await syncAll();
@@ -460,7 +460,7 @@ describe('work that waits to be sent', () => {
                 [undefined],
             ],
             [
-                'taken back after its receipt got lost, beside one that says the same',
+                'taken back after its acknowledgement was lost, beside a row with the same text',
                 async () => {
                     isCut = true;
                     await syncAll();
@@ -478,7 +478,7 @@ describe('work that waits to be sent', () => {
                 },
                 [],
             ],
-        ])('%s, it is on the site once as it was left', async (_, act, expected) => {
+        ])('%s, the site ends up with exactly what the user left', async (_, act, expected) => {
             const { send } = pages;
             await write('First');
             await act();
@@ -491,7 +491,7 @@ describe('work that waits to be sent', () => {
             expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
         });
 
-        test('The user hears that others still see what the site does not give back', async () => {
+        test('The user is warned if the site refuses to delete a row that was taken back', async () => {
             const talk = Object.assign(new TalkSync(), { outboxes: [{ ...pages, takeBack: async () => refuse() }] });
             whileSending = takeBack;
             await write('First');
@@ -503,10 +503,10 @@ describe('work that waits to be sent', () => {
             await db.deleteRecords('sync');
         });
 
-        test('What was taken back goes from the site also when nothing else waits', async () => {
+        test('A row that was taken back is deleted on the site even if no other row is waiting', async () => {
             const job = makeJob();
             const loadSender = async () => Object.assign(new TalkSync(), { outboxes: [pages] });
-            // Registered, it would go on by itself.
+            // Bypass `register`, which would start the job's timer.
             job['works'].push({ rows: [{ table: 'posts' }], loadSender });
             isCut = true;
             await write('First');
@@ -519,7 +519,7 @@ describe('work that waits to be sent', () => {
             expect(await db.countRecords('sync', { component: 'sending posts' })).toBe(0);
         });
 
-        test('Changed after it got lost, it doesn’t take the place of another that says what it said', async () => {
+        test('A lost row that was then edited doesn’t overwrite another row with its old text', async () => {
             const notes: Outbox<Post> = {
                 ...pages,
                 isOrdered: false,
@@ -557,7 +557,7 @@ describe('work that waits to be sent', () => {
             delete pages.changeFunction;
         });
 
-        test('By what earlier versions of the app have noted, it is found on the site, and nothing is taken back', async () => {
+        test('Send attempts from earlier app versions find their rows on the site, and take nothing back', async () => {
             const { isOnSite } = pages;
             const { clock } = await CoreSites.getSite(siteId);
             vi.spyOn(clock, 'now').mockImplementation(() => Date.now() - 3_600_000);
@@ -565,7 +565,7 @@ describe('work that waits to be sent', () => {
                 question[3] * 1000 > clock.now() + 60_000 ? undefined : isOnSite?.(...question);
             records = ['First', 'Before'];
             for (const row of [await write('First'), { topic: 5, created: 2, content: 'Before' }]) {
-                // By the device's clock.
+                // Earlier versions recorded the device's time.
                 await db.insertRecord('sync', {
                     component: 'sending posts',
                     id: JSON.stringify(row),
@@ -579,7 +579,7 @@ describe('work that waits to be sent', () => {
             pages.isOnSite = isOnSite;
         });
 
-        test('The site’s version stays when it refuses the change, which can be sent by itself then', async () => {
+        test('If the site refuses the change, its version stays and the change can be sent as a new record', async () => {
             const { change } = pages;
             whileSending = () => write('Second');
             pages.change = async () => refuse('Too late');
@@ -594,7 +594,7 @@ describe('work that waits to be sent', () => {
         });
     });
 
-    test('A refusal of what the site has already is none: the request came twice', async () => {
+    test('A row that the site refuses as a duplicate of itself counts as accepted', async () => {
         sendPost = async ({ content }) => {
             site.push(content);
             refuse('You have said that already');
@@ -628,7 +628,7 @@ describe('work that waits to be sent', () => {
             await waitUntilTold();
         });
 
-        test('it stays refused when a newer version of the app keeps more about such work', async () => {
+        test('it stays refused when an update of the app adds columns to its table', async () => {
             const post = await write('jokes');
             await sync.syncItem(5);
             await waitUntilTold();
@@ -641,14 +641,14 @@ describe('work that waits to be sent', () => {
             expect(await CoreRefusedWork.getReason('posts', post, siteId)).toBe('No jokes');
         });
 
-        test('while the person waits, it is told by who has sent it, and nowhere else', async () => {
+        test('while the caller is waiting, only the caller receives the refusal', async () => {
             await expect(sync.deliver(posts, await write('jokes'))).rejects.toThrow('No jokes');
             await CoreRefusedWork.tell(siteId);
             expect(await getRefused()).toMatchObject([{ text: 'jokes' }]);
             expect(showNews).not.toHaveBeenCalled();
         });
 
-        test('after the person has stopped waiting, it is told once', async () => {
+        test('after the caller has stopped waiting, one alert reports the refusal', async () => {
             vi.spyOn(CoreWS.instance, 'ping').mockReturnValue(new Promise(() => undefined));
             sendPost = async () => {
                 await new Promise(resolve => setTimeout(resolve, 1_500));
@@ -663,7 +663,7 @@ describe('work that waits to be sent', () => {
             expect(await getRefused()).toMatchObject([{ text: 'slow' }]);
         });
 
-        test('what is refused while an alert tells of something else is told after it, and as one', async () => {
+        test('refusals that arrive while an alert is open are reported together after it', async () => {
             let closeAlert = (): void => undefined;
             const closed = new Promise<void>(resolve => (closeAlert = resolve));
             showNews.mockResolvedValueOnce({ onDidDismiss: () => closed } as never);
@@ -688,7 +688,7 @@ describe('work that waits to be sent', () => {
                 let isOpen = true;
                 setTimeout(() => (isOpen = false));
 
-                // Only who listens by then hears of it.
+                // Like a real alert, it only notifies listeners that were added before it closed.
                 return { onDidDismiss: () => new Promise<void>(resolve => isOpen && resolve()) } as never;
             });
             for (const topic of [5, 6]) {
@@ -698,7 +698,7 @@ describe('work that waits to be sent', () => {
             }
         });
 
-        test('the person sends it again, also after the next start, and the other one goes when it is deleted', async () => {
+        test('the user can delete a row or send it again, also across a restart', async () => {
             await write('jokes', 1);
             await write('rumours', 2);
             await sync.syncItem(5);
@@ -758,7 +758,7 @@ describe('work that waits to be sent', () => {
             await expect.poll(() => CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
         });
 
-        test('what makes a whole is one thing to the person, who reads, sends and deletes it whole', async () => {
+        test('rows with the same `whole` are shown, sent again and deleted together', async () => {
             const story: Outbox<Post> = { ...posts, getItem: post => ({ ...posts.getItem(post), whole: 'story' }) };
             const teller = Object.assign(new TalkSync(), { outboxes: [story, votes] });
             const job = makeJob();
@@ -774,7 +774,7 @@ describe('work that waits to be sent', () => {
             expect(others).toEqual([]);
             expect(refused).toMatchObject({ text: 'Onceupona time', reason: 'No Once<br>No upon<br>No a time' });
 
-            // Who sends it hears of it at once, and of all of it.
+            // The caller receives the refusal directly, so no further alert is shown for any of the rows.
             await expect(job.sendAgain(refused, siteId)).rejects.toThrow('No Once');
             await vi.waitFor(async () => expect(await getRefused()).toMatchObject([{ text: 'Onceupona time' }]));
             await CoreRefusedWork.tell(siteId);
@@ -788,7 +788,7 @@ describe('work that waits to be sent', () => {
             expect(await getWaiting()).toEqual([]);
         });
 
-        test('a form has it back at once, whatever else of its item is still on its way', async () => {
+        test('a form receives the refusal at once, even while other rows of its item are being sent', async () => {
             const notes = { ...posts, hasDraft: true };
             let arrive = (): void => undefined;
             const arrival = new Promise<void>(resolve => (arrive = resolve));
@@ -805,7 +805,7 @@ describe('work that waits to be sent', () => {
             expect(events).toEqual([]);
         });
 
-        test('what a form has taken back once stays on the device when it is sent again from elsewhere', async () => {
+        test('a row with `hasDraft` stays on the device if it is sent again outside its form', async () => {
             const notes = Object.assign(new TalkSync(), { outboxes: [{ ...posts, hasDraft: true }] });
             await write('jokes');
             await notes.syncItem(5);
@@ -826,7 +826,7 @@ describe('work that waits to be sent', () => {
             expect(site).toEqual(['facts']);
         });
 
-        test('of what nobody misses, a warning is left, which is shown once with all others', async () => {
+        test('a trivial row leaves a warning, which is shown once together with the other warnings', async () => {
             sendVote = async ({ area }) => refuse(`No ${area}`);
             const show = vi.spyOn(CoreDomUtils.instance, 'showAlert').mockResolvedValue(undefined as never);
             await store(votes, { topic: 5, area: 'jokes', value: 1 });
@@ -834,7 +834,7 @@ describe('work that waits to be sent', () => {
             await sync.syncItem(5);
             await store(votes, { topic: 5, area: 'more', value: 1 });
 
-            // One is refused while the others are being told.
+            // Another row is refused while the alert about the first two is shown.
             show.mockImplementationOnce(async () => {
                 await sync.syncItem(5);
 
@@ -852,7 +852,7 @@ describe('work that waits to be sent', () => {
             expect(await db.countRecords('votes')).toBe(0);
         });
 
-        test('after the person has replaced it, the old text is no news', async () => {
+        test('the refusal of a text that the user has since replaced is not reported', async () => {
             await write('old');
             sendPost = async ({ content }) => {
                 if (content === 'old') {
@@ -868,7 +868,7 @@ describe('work that waits to be sent', () => {
         });
     });
 
-    test('What the site has taken while nobody waited is read again, and nothing else', async () => {
+    test('Cached data is renewed only for rows that were accepted in the background', async () => {
         await sync.deliver(posts, await write('At once', 1));
         await write('Later', 2);
         await write('Refused', 3);
@@ -878,7 +878,7 @@ describe('work that waits to be sent', () => {
         expect(renewed).toEqual(['Later']);
     });
 
-    test('While an item is edited, only what the person has just handed over is sent', async () => {
+    test('While an item is edited, only the row that the user has just saved is sent', async () => {
         const row = await write('First', 1);
         CoreSync.blockOperation('TalkSync', 5);
 
@@ -895,7 +895,7 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['First', 'Draft']);
     });
 
-    test('Two who ask at the same time share the result', async () => {
+    test('Concurrent syncs of an item share one result', async () => {
         await write('Hello');
         const results: SyncResult[] = await Promise.all([
             sync.syncItem(5),
@@ -907,7 +907,7 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['Hello']);
     });
 
-    test('Its code is loaded only when something waits', async () => {
+    test('The job loads a sync service only when it has waiting rows', async () => {
         const load = vi.fn(async () => sync);
         const job = makeJob();
         job.register({ rows: [{ table: 'posts', where: 'topic = 5' }], loadSender: load });
@@ -924,7 +924,7 @@ describe('work that waits to be sent', () => {
         expect(site).toContain('Hello');
     });
 
-    test('A site that fails for a moment gets it soon after, also if it has just taken something else', async () => {
+    test('The job retries soon after a temporary failure, even if the item was just synchronised', async () => {
         const job = makeJob([1, 1, 1]);
         job.register({ rows: [{ table: 'posts' }], loadSender: async () => sync });
         await sync.deliver(posts, await write('Hello', 1));
@@ -938,7 +938,7 @@ describe('work that waits to be sent', () => {
         await vi.waitFor(async () => expect(await getWaiting()).toEqual([]));
     });
 
-    test('So it does when the connection has just come back', async () => {
+    test('The job also retries soon when its run after reconnecting fails', async () => {
         const job = makeJob([1, 1, 1]);
         await write('Hello');
         let faults = 2;

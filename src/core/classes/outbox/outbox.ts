@@ -1,29 +1,32 @@
 import type { ReadingStrategy } from '../site/types';
 import { CoreError } from '../errors/error';
 
-/** Where work waits to be sent. */
+/** The table rows that hold one kind of waiting work. */
 export interface WaitingRows {
     table: string;
 
     /** A condition in SQL, for a table that holds other rows as well. */
     where?: string;
 
-    /** Columns to send by. Without them it is the order in which the rows were stored. */
+    /** The columns that decide the order of sending. Defaults to the order in which the rows were stored. */
     order?: string;
 
-    /** The app has noted it by itself, such as what was looked at: nobody has to know that it waits. */
+    /** The app creates these rows itself, such as view logs, so the user isn't told that they are waiting. */
     isNote?: boolean;
 }
 
-/** What a row belongs to. An item is sent as a whole, once at a time, and the user hears of it as a whole. */
+/**
+ * The item that a row belongs to, such as a quiz or a conversation. One sync sends all rows of an item and reports one
+ * result. Only one sync runs for an item at a time.
+ */
 export interface OutboxItem {
-    /** The item's id in the table of synchronisations, and the one under which screens block it while it is edited. */
+    /** The item's id in the sync table. Screens block the item under this id while the user edits it. */
     syncId: string | number;
 
-    /** Where screens change single rows of an item: the id under which they block this one. */
+    /** The id under which screens block this row alone, if they edit single rows of an item. */
     blockId?: string | number;
 
-    /** How the user knows it. Without a name nobody is told when the site refuses it. */
+    /** The name that the user knows the item by. Without it, a refused row that is deleted leaves no warning. */
     name?: string | ((siteId: string) => Promise<string>);
 
     /**
@@ -32,41 +35,41 @@ export interface OutboxItem {
      */
     label?: string | ((siteId: string) => Promise<string>);
 
-    /** What the user has written or chosen, as HTML: to read and copy it when the site refuses the row. */
+    /** What the user has written or chosen, as HTML. The user can read and copy it if the site refuses the row. */
     text?: string | ((siteId: string) => Promise<string>);
 
-    /** Path of the page that shows the row to the user, who can change it there. Activities add what is below their own page. */
+    /** The path of the page where the user can edit the row. For activities, it is relative to the activity's page. */
     page?: string;
 
     /**
-     * What several rows make together, such as the answers of an attempt. When the site refuses them, the user hears of one
-     * thing, reads it whole, and sends or deletes it whole.
+     * Groups rows that form one piece of work, such as the answers of a quiz attempt. Refused rows with the same value
+     * are shown, sent again and deleted together.
      */
     whole?: string | number;
 
-    /** Where the row's files are, below `CoreFile.getUnsentFolder`. */
+    /** The folder of the row's files, relative to `CoreFile.getUnsentFolder`. */
     folder?: string;
 
-    /** Of the activity that it belongs to. */
+    /** The instance id of the activity that the row belongs to. */
     instanceId?: number;
 
-    /** Whose work it is. Another user's is left alone: the site would take it for that of the account in use. */
+    /** The author. Rows of other users aren't sent, because the site would attribute them to the account's user. */
     userId?: number;
     courseId?: number;
 
-    /** For those who hear that it was sent. */
+    /** Data to add to the service's `syncedEvent`. */
     event?: object;
 }
 
-/** What the synchronisation of an item tells. */
+/** The result of an item's sync. */
 export interface SyncResult {
-    /** Whether the site or the device has something new. */
+    /** Whether the sync has changed data on the site or on the device. */
     updated: boolean;
 
-    /** About work that the site has refused. */
+    /** Messages for the user about work that the site has refused. */
     warnings: string[];
 
-    /** The site's id of what was sent last. What comes later has a higher one. */
+    /** The site's id of the record that was sent last. Later records have higher ids. */
     newId?: number;
 }
 
@@ -74,7 +77,10 @@ export interface SyncResult {
 export interface Comparison {
     onSite: string;
 
-    /** What takes its place. Absent when the row only acts on the site's version: deletes, approves, hands in or grades it. */
+    /**
+     * The user's version, which would replace the site's. Absent when the row only acts on the site's version: deletes,
+     * approves, hands in or grades it.
+     */
     own?: string;
 }
 
@@ -83,7 +89,7 @@ export interface NewerWork extends Partial<Comparison> {
     /** The row in JSON. */
     row: string;
 
-    /** What `findNewer` of its outbox says. */
+    /** The text that the outbox's `findNewer` has returned. */
     reason: string;
 }
 
@@ -93,28 +99,29 @@ export interface RenewOptions {
 }
 
 /**
- * One kind of work that waits in a table, and all that is special about it: what it belongs to, how it is sent, and how to
- * see whether it arrived. `CoreOutboxSyncProvider` does the rest.
+ * Describes one kind of work: which item a row belongs to, how to send it, and how to find it on the site.
+ * `CoreOutboxSyncProvider` does the rest.
  */
 export interface Outbox<Row extends object, Result extends SyncResult = SyncResult> extends WaitingRows {
     getItem(row: Row): OutboxItem;
 
     /**
-     * Sends one row, in as many calls as it takes; those that have worked are done again when a later one fails. What it
-     * resolves with is added to the item's result. Rejects with the site's error, or with a `CoreOutdatedWorkError`.
+     * Sends one row. If that takes several requests and one fails, the retry repeats all of them. The result is merged
+     * into the item's result. Rejects with the site's error, or with a `CoreOutdatedWorkError`.
      *
-     * What the site has taken goes into its stored answers (`editWsCacheForKey`), or is read again before this resolves: when
-     * the connection ends in that moment, people go on with it.
+     * Before resolving, it must add the accepted work to the cached responses (`editWsCacheForKey`) or read them again.
+     * Otherwise the user wouldn't see the work if the connection were lost right afterwards.
      */
     send(row: Row, siteId: string): Promise<Partial<Result> | void>;
 
     /**
-     * Whether the site has it. Asked when its receipt may have got lost, and before the user is told of a refusal. A must for
-     * what isn't the same when it is sent twice, such as messages: `findSent` finds its id.
+     * Whether the site has the row, or the id of the site's record. Called when the acknowledgement may have been lost,
+     * and before a refusal is reported. Required for work that must not be sent twice, such as messages. `findSent`
+     * helps to find the id.
      *
-     * @param lastId Only a higher id can be the row's: the others were confirmed. People write the same again and again.
-     * @param since When the site can have got it at the earliest, in seconds of the site.
-     * @param isGone Whether the user has changed it since, or taken it back: its files are others now, or gone.
+     * @param lastId Only a record with a higher id can match. Users may send the same text several times.
+     * @param since The earliest time at which the site can have received the row, in seconds on the site's clock.
+     * @param isGone Whether the user has since edited or deleted the row, so that its files may differ or be missing.
      */
     isOnSite?(
         row: Row,
@@ -125,27 +132,29 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     ): Promise<boolean | number | undefined>;
 
     /**
-     * For what is new on the site: whether the user has made the row out of an earlier one. The site may have got that already,
-     * which `change` brings up to date then. Otherwise it would have both.
+     * For rows that create a record: whether `row` is an edited version of `earlier`. If the site already has the
+     * earlier version, `change` updates it, so that the site doesn't end up with both.
      */
     isVersionOf?(row: Row, earlier: Row): boolean;
 
-    /** Sends a row in place of what the site has of it under an id. */
+    /** Updates the site's record with the given id to the content of the row. */
     change?(row: Row, siteId: string, id: number): Promise<Partial<Result> | void>;
 
-    /** The site's function for that, where older sites lack it: they get the row as another one. */
+    /** The site function that `change` needs. Older sites that lack it receive the row as a new record. */
     changeFunction?: string;
 
-    /** The site has got a row that the user had taken back by then: it goes there as well. */
+    /** Deletes the site's record of a row that the user deleted while it was being sent or unconfirmed. */
     takeBack?(row: Row, siteId: string, id: number): Promise<unknown>;
 
-    /** The site's function for that, where older sites lack it: there it stays. */
+    /**
+     * The site function that `takeBack` needs. On older sites that lack it, the record stays and the user is warned.
+     */
     takeBackFunction?: string;
 
     /**
-     * Why the row must not replace what the site has by now, as a text for the user. Asked for rows that have waited, and
-     * for refused rows that are sent again.
-     * A clock of the device that is wrong must not decide alone where the site tells a state to compare with.
+     * Checks for newer work on the site that the row must not replace, and returns the reason as a text for the user.
+     * Called for rows that have waited, and for refused rows that are sent again. The device's clock can be wrong: if
+     * the site returns a state to compare with, don't rely on times alone.
      */
     findNewer?(row: Row, siteId: string): Promise<string | undefined>;
 
@@ -153,41 +162,47 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     compare?(row: Row, siteId: string): Promise<Comparison>;
 
     /**
-     * Has the form that changes the site's record find what was begun in that of the row: `CoreEditorOffline.renameForm`. Comes
-     * before the row goes, because the app can end in between.
+     * Moves the draft of the row's form to the form that edits the new record on the site: see
+     * `CoreEditorOffline.renameForm`. Called before the row is deleted, because the app can be closed between the two.
      */
     passDraftOn?(row: Row, siteId: string, newId: number): Promise<void>;
 
     /**
-     * What follows once the site has a row, also when nobody has heard of it: lists are old now, pages go on with the site's
-     * record.
+     * Called once the site has the row, even if its acknowledgement was lost. Use it to invalidate cached lists, and to
+     * switch open pages to the site's record.
      */
     whenSent?(row: Row, siteId: string, newId?: number): Promise<void>;
 
     /**
-     * Reads again what shows the row, after it was sent while nobody waited: people look for it without a connection, too.
+     * Refreshes the cached responses that show the row after it was sent in the background, so that the user also finds
+     * the work offline.
      *
-     * @param options Have only that read which the device has already.
+     * @param options Reading options that only refresh responses that are already cached.
      */
     renew?(row: Row, options: RenewOptions, newId?: number): Promise<unknown>;
 
-    /** Nobody misses a row that the site refuses, such as a tick. Others stay until the user sends them again or deletes them. */
+    /**
+     * Whether a refused row is simply deleted, such as a completion tick. Other refused rows stay until the user sends
+     * them again or deletes them.
+     */
     isTrivial?: boolean;
 
-    /** Its form takes the words back when the site refuses them while the user waits, and keeps them: then the row goes. */
+    /**
+     * Whether the form keeps the text as a draft. If so, a row that is refused while the user is waiting is deleted.
+     */
     hasDraft?: boolean;
 
-    /** For rows that stay in the table: what changes in them, in SQL, once the site has accepted or refused them. */
+    /** For rows that are never deleted: the SQL assignments to apply once the site has accepted or refused a row. */
     settle?(isAccepted: boolean): string;
 
-    /** Removes the files of a row that is gone. */
+    /** Deletes the files of a row after the row was deleted. */
     removeFiles?(row: Row, siteId: string): Promise<void>;
 
-    /** Whether each row waits for the one before: so it is with messages. Others are sent at the same time. */
+    /** Whether rows are sent one at a time and in order, as messages are. Otherwise they are sent in parallel. */
     isOrdered?: boolean;
 }
 
-/** The site has something newer than the work that was to be sent. The message tells the user. */
+/** The site has newer work than the row that was about to be sent. The message is shown to the user. */
 export class CoreOutdatedWorkError extends CoreError {
     override name = 'CoreOutdatedWorkError';
 }

@@ -8,11 +8,11 @@ interface OwnRow {
     timecreated: number;
 }
 
-/** Work that waits in a table, as far as it is that of the account's user. */
+/** Stores and reads the rows of an outbox table that belong to the account's user. */
 export class CoreOwnRows<Row extends OwnRow> {
     constructor(readonly table: string) {}
 
-    /** Takes the place of a row with the same key. */
+    /** Stores a row, replacing any row with the same key. */
     async store(work: Omit<Row, keyof OwnRow>, siteId?: string): Promise<Row> {
         const site = await CoreSites.getSite(siteId);
         const row = { ...work, userid: site.getUserId(), timecreated: site.clock.now() } as Row;
@@ -21,12 +21,12 @@ export class CoreOwnRows<Row extends OwnRow> {
         return row;
     }
 
-    /** What waits to be sent. */
+    /** Returns the first matching row that is waiting to be sent. */
     async find(conditions: Partial<Row>, siteId?: string): Promise<Row | undefined> {
         return (await this.read(conditions, siteId)).waiting[0];
     }
 
-    /** What the site has refused: it belongs back into the form. */
+    /** Returns the first matching row that the site has refused, so that its form can show it again. */
     async findRefused(conditions: Partial<Row>, siteId?: string): Promise<Row | undefined> {
         return (await this.read(conditions, siteId)).refused[0];
     }

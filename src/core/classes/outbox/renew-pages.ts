@@ -1,12 +1,12 @@
 import { ignoreErrors } from '@core/utils/promises';
 import { ReadingStrategy } from '../site/types';
 
-/** As many as travel in one request. */
-const PAGES = 10;
+/** The number of requests that fit into one batch. */
+const PAGES_PER_BATCH = 10;
 
 /**
- * Reads the pages of a list again that the device has. What is new has moved the others on, so the next page comes as well: a
- * list that was whole stays whole.
+ * Refreshes the cached pages of a list. New items push older ones onto later pages, so if the last cached page is full,
+ * the page after it is read too. A list that was completely cached then stays complete.
  *
  * @param readPage Resolves with whether the page is full.
  */
@@ -19,7 +19,7 @@ export async function renewPages(
         const read = (_: unknown, index: number): Promise<boolean | undefined> =>
             ignoreErrors(readPage(first + index, ReadingStrategy.RENEW));
 
-        pages.push(...(await Promise.all(Array.from({ length: PAGES }, read))));
+        pages.push(...(await Promise.all(Array.from({ length: PAGES_PER_BATCH }, read))));
     }
 
     const next = pages.indexOf(undefined);

@@ -7,50 +7,55 @@ import type { Outbox, WaitingRows } from './outbox';
 
 type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle' | 'isVersionOf' | 'takeBack'>;
 
-/** What is remembered of a row that the site may have, also for the next start of the app. */
-export interface Beginning<Row extends object = object> {
+/**
+ * The record that a request for a row was started, so the site may have the row. It survives a restart of the app.
+ *
+ * Send attempts are stored in the sync table: `component` names the outbox's table, `id` is the row in JSON, and
+ * `warnings` holds the optional fields in JSON. Devices have such records, so the field names must not change.
+ */
+export interface SendAttempt<Row extends object = object> {
     row: Row;
 
-    /** What time it was on the site at the least before it was sent. In milliseconds. */
+    /** The earliest time at which the request can have started, in milliseconds on the site's clock. */
     time: number;
 
-    /** Whether that was the time: the site had told it, and the device hadn't slept since. */
+    /** Whether `time` is exact: the site had sent its time, and the device hadn't slept since. */
     isExact?: boolean;
 
-    /** The start of the app that has sent it. Earlier versions of the app haven't noted it. */
+    /** Identifies the run of the app that made the request. Earlier versions of the app didn't record it. */
     start?: number;
 
-    /** How many milliseconds after that start it was. */
+    /** When the request started, in milliseconds since the start of that run. */
     sentAt?: number;
 
-    /** Under which the site has it, though the user has changed it, or taken it back, on its way. */
+    /** The id of the site's record. Set if the site accepted the row after the user had edited or deleted it. */
     newId?: number;
 }
 
-/** Where a warning is kept until the user is told. */
-export interface WarningsOfItem {
+/** What `settleRow` stores for the row's item: warnings that the user has yet to see, and the acknowledged id. */
+export interface SettleDetails {
     component: string;
     syncId: string;
     warnings: string[];
 
-    /** Under which the site has the row. */
+    /** The id of the site's record. */
     newId?: number;
 }
 
-/** Without those that the site has refused: they wait for the user. */
+/** Returns the rows to send. Refused rows are left out, because only the user can have them sent again. */
 export async function getWaitingRows(db: SQLiteDB, { table, where, order = 'rowid' }: WaitingRows): Promise<object[]> {
-    // Without a key that is a number, `rowid` is the order in which they were stored.
+    // `rowid` is the order of insertion, unless the table has an integer primary key.
     return (await sortOut(db, table, await db.getRecordsSelect(table, where, [], order))).waiting;
 }
 
-/** Tells the rows of a table that wait to be sent from those that the site has refused. */
+/** Splits rows of a table into waiting rows and refused rows. */
 export async function sortOut<Row extends object>(
     db: SQLiteDB,
     table: string,
     rows: Row[],
 ): Promise<{ waiting: Row[]; refused: Row[] }> {
     const works = rows.length ? await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table }) : [];
-    // A newer version of the app may have given the table more columns since.
+    // Compare only the recorded columns: an update of the app may have added columns since the refusal.
     const refusedRows = works.map(work => JSON.parse(work.row) as object);
     const isRefused = (row: Row): boolean => refusedRows.some(refused => isSameRow(refused, row));
 
@@ -66,66 +71,74 @@ export async function hasWaitingRows(db: SQLiteDB, places: WaitingRows): Promise
     return !!first && (await getWaitingRows(db, places)).length > 0;
 }
 
-/** Whether it is the row that somebody has stored, as the database gives it back. */
+/** Whether `stored`, as read from the database, has the values of `row`. Extra columns and types are ignored. */
 export function isSameRow(row: object, stored: object): boolean {
     return Object.entries(row).every(
         ([column, value]) => toText(value) === toText((stored as Record<string, unknown>)[column]),
     );
 }
 
-/** Whether the row is still there as it was read: the user may have changed it, or taken it back. */
+/** Whether the row is still in its table, unchanged. The user may have edited or deleted it since it was read. */
 export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object): Promise<boolean> {
     return (await db.countRecords(table, row)) > 0;
 }
 
-/** Remembers, also for the next start of the app, that the site may have the row. */
-export async function markAsBegun(db: SQLiteDB, outbox: AnyOutbox, row: object, clock: SiteClock): Promise<void> {
+/** Records that a request for the row is about to start. */
+export async function recordSendAttempt(db: SQLiteDB, outbox: AnyOutbox, row: object, clock: SiteClock): Promise<void> {
     const { isSure: isExact } = clock;
-    // The page's own time of its start is no time here, but a name.
-    const circumstances = { isExact, start: performance.timeOrigin, sentAt: performance.now() };
+    // `timeOrigin` only identifies this run of the app. It isn't used as a time.
+    const details = { isExact, start: performance.timeOrigin, sentAt: performance.now() };
 
     await db.insertRecord(SYNC_TABLE_NAME, {
-        component: getMarkName(outbox),
+        component: getAttemptsComponent(outbox),
         id: JSON.stringify(row),
         time: clock.getEarliest(),
-        warnings: JSON.stringify(circumstances),
+        warnings: JSON.stringify(details),
     });
 }
 
-/** How many milliseconds ago a row was sent, at the least. Neither a device that slept nor a clock that was changed adds any. */
-export function getAge({ time, isExact, start, sentAt = 0 }: Beginning, clock: SiteClock): number {
+/**
+ * The minimum age of a send attempt in milliseconds. If the attempt's time isn't exact, only the time for which the app
+ * has been running counts, because the device may have slept or its clock may have been changed.
+ */
+export function getAge({ time, isExact, start, sentAt = 0 }: SendAttempt, clock: SiteClock): number {
     const sinceStart = performance.now() - (start === performance.timeOrigin ? sentAt : 0);
 
     return isExact ? Math.max(sinceStart, clock.now() - time) : sinceStart;
 }
 
-/** All that the site may have, also of rows that the user has replaced or taken back since. */
-export async function getBeginnings<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Beginning<Row>[]> {
-    const component = getMarkName(outbox);
-    const marks = await db.getRecords<{ id: string; time: number; warnings: string | null }>(SYNC_TABLE_NAME, {
+/** Returns all send attempts of an outbox, including those of rows that the user has since edited or deleted. */
+export async function getSendAttempts<Row extends object>(
+    db: SQLiteDB,
+    outbox: AnyOutbox,
+): Promise<SendAttempt<Row>[]> {
+    const component = getAttemptsComponent(outbox);
+    const records = await db.getRecords<{ id: string; time: number; warnings: string | null }>(SYNC_TABLE_NAME, {
         component,
     });
 
-    return marks.map(({ id, time, warnings }) => ({
-        ...(JSON.parse(warnings ?? '{}') as Omit<Beginning, 'row' | 'time'>),
+    return records.map(({ id, time, warnings }) => ({
+        ...(JSON.parse(warnings ?? '{}') as Omit<SendAttempt, 'row' | 'time'>),
         row: JSON.parse(id) as Row,
         time,
     }));
 }
 
-/** What the site may have of a row as it was before the user has changed it. */
-export async function getOtherVersions(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<Beginning[]> {
+/** Returns the send attempts of the row's other versions, which the user has since edited. */
+export async function getOtherVersions(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<SendAttempt[]> {
     const isVersion = outbox.isVersionOf as Outbox<object>['isVersionOf'];
 
     return isVersion
-        ? (await getBeginnings(db, outbox)).filter(({ row: other }) => !isSameRow(other, row) && isVersion(row, other))
+        ? (await getSendAttempts(db, outbox)).filter(
+              ({ row: other }) => !isSameRow(other, row) && isVersion(row, other),
+          )
         : [];
 }
 
-/** The tables of rows that the site may have, also when these are gone by now. */
-export async function getBegunTables(db: SQLiteDB): Promise<string[]> {
-    const name = getMarkName({ table: '' });
-    const marks = await db.getRecordsSelect<{ component: string }>(
+/** Returns the tables that have send attempts, even if the rows have since been deleted. */
+export async function getAttemptedTables(db: SQLiteDB): Promise<string[]> {
+    const name = getAttemptsComponent({ table: '' });
+    const records = await db.getRecordsSelect<{ component: string }>(
         SYNC_TABLE_NAME,
         'substr(component, 1, ?) = ?',
         [name.length, name],
@@ -133,16 +146,16 @@ export async function getBegunTables(db: SQLiteDB): Promise<string[]> {
         'DISTINCT component',
     );
 
-    return marks.map(({ component }) => component.slice(name.length));
+    return records.map(({ component }) => component.slice(name.length));
 }
 
-export async function forgetBeginning(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
-    await db.deleteRecords(SYNC_TABLE_NAME, { component: getMarkName(outbox), id: JSON.stringify(row) });
+export async function deleteSendAttempt(db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<void> {
+    await db.deleteRecords(SYNC_TABLE_NAME, { component: getAttemptsComponent(outbox), id: JSON.stringify(row) });
 }
 
 /**
- * The ids that the site has confirmed for an item. Of those from times when it was clear what the site has, only the newest is
- * left.
+ * Returns the ids that the site has acknowledged for an item. `lastId` is the highest id from the last time that the
+ * table had no send attempts, and `since` lists the ids that were acknowledged after that.
  */
 export async function getSentIds(
     db: SQLiteDB,
@@ -157,15 +170,15 @@ export async function getSentIds(
     return { lastId: last?.time ?? 0, since: since.map(({ time }) => time) };
 }
 
-/** The same without what is known of them. */
-export async function getBegunRows<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Row[]> {
-    return (await getBeginnings<Row>(db, outbox)).map(({ row }) => row);
+/** Returns the rows of all send attempts of an outbox, as they were sent. */
+export async function getAttemptedRows<Row extends object>(db: SQLiteDB, outbox: AnyOutbox): Promise<Row[]> {
+    return (await getSendAttempts<Row>(db, outbox)).map(({ row }) => row);
 }
 
 /**
- * Keeps a row from being sent again, and remembers why. Nothing happens to a row that has changed since it was sent.
+ * Marks a row as refused and stores the reason. Doesn't mark a row that has changed since it was sent.
  *
- * @returns Whether the row was still there.
+ * @returns Whether the row was still in its table, unchanged.
  */
 export async function markAsRefused(
     db: SQLiteDB,
@@ -183,30 +196,30 @@ export async function markAsRefused(
             SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
             [...Object.values(record), ...params],
         ],
-        forgetMark(outbox, row),
-        // What the site has of it stays as it is.
-        ...earlier.map(version => forgetMark(outbox, version.row)),
+        deleteAttempt(outbox, row),
+        // Stop tracking earlier versions too: a version that has reached the site stays there unchanged.
+        ...earlier.map(version => deleteAttempt(outbox, version.row)),
     ]);
 
     return result.rowsAffected > 0;
 }
 
 /**
- * Takes a row out of the table, and stores what the user has to know about it, in one step. Nothing happens to a row that
- * has changed since it was sent.
+ * Deletes a row, or applies the outbox's `settle`, and stores the warnings about it in the same transaction. Leaves a
+ * row alone that has changed since it was sent.
  *
- * @returns Whether the row was still there.
+ * @returns Whether the row was still in its table, unchanged.
  */
 export async function settleRow(
     db: SQLiteDB,
     outbox: AnyOutbox,
     row: object,
     isAccepted: boolean,
-    { component, syncId, warnings, newId }: WarningsOfItem,
+    { component, syncId, warnings, newId }: SettleDetails,
 ): Promise<boolean> {
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
-    const mark = getMarkName(outbox);
+    const attemptsComponent = getAttemptsComponent(outbox);
     const change = outbox.settle?.(isAccepted);
     const earlier = await getOtherVersions(db, outbox, row);
 
@@ -221,81 +234,90 @@ export async function settleRow(
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
         ...(followsVersions(outbox)
-            ? settleMark(outbox, row, [select, params], newId)
-            : [forgetMarkOfWaiting(outbox, row, [select, params])]),
+            ? settleAttempt(outbox, row, [select, params], newId)
+            : [deleteAttemptIfUnchanged(outbox, row, [select, params])]),
     ];
     const results = await db.executeBatch([
         ...before,
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
         [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
-        ...earlier.map(version => forgetMark(outbox, version.row)),
-        ...(followsVersions(outbox) ? [] : [forgetReplaced(outbox)]),
-        ...(newId ? rememberSent(`sent ${table}`, syncId, newId, mark) : []),
+        ...earlier.map(version => deleteAttempt(outbox, version.row)),
+        ...(followsVersions(outbox) ? [] : [deleteSupersededAttempts(outbox)]),
+        ...(newId ? recordSentId(`sent ${table}`, syncId, newId, attemptsComponent) : []),
     ]);
 
     return results[before.length].rowsAffected > 0;
 }
 
-/** Whether it matters what the site has of rows that the user has changed or taken back since. */
+/** Whether the outbox updates or deletes the site's record when the user edits or deletes a row that was sent. */
 export const followsVersions = ({ isVersionOf, takeBack }: AnyOutbox): boolean => !!(isVersionOf ?? takeBack);
 
-/** For rows that have changed or gone on their way, it stays known what the site has. */
-function settleMark(
+/**
+ * Deletes a row's send attempt. If the user has edited or deleted the row meanwhile and the site has returned an id,
+ * the attempt stays and stores that id, so that the next sync can update or delete the site's record.
+ */
+function settleAttempt(
     outbox: AnyOutbox,
     row: object,
     condition: [sql: string, params: SqlValue[]],
     newId?: number,
 ): SqlStatement[] {
-    const mark = [getMarkName(outbox), JSON.stringify(row)];
+    const key = [getAttemptsComponent(outbox), JSON.stringify(row)];
 
     return newId
         ? [
-              forgetMarkOfWaiting(outbox, row, condition),
+              deleteAttemptIfUnchanged(outbox, row, condition),
               [
                   `UPDATE ${SYNC_TABLE_NAME} SET warnings = ? WHERE component = ? AND id = ?`,
-                  [JSON.stringify({ newId }), ...mark],
+                  [JSON.stringify({ newId }), ...key],
               ],
           ]
-        : [forgetMark(outbox, row)];
+        : [deleteAttempt(outbox, row)];
 }
 
-/** Removes the marks of rows that the user has replaced or taken back, once nothing waits any more. */
-export const forgetReplaced = (outbox: AnyOutbox): SqlStatement => [
+/** Deletes the send attempts of edited or deleted rows, once the outbox has no rows left. */
+export const deleteSupersededAttempts = (outbox: AnyOutbox): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ?
     AND NOT EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${outbox.where ?? '1'})`,
-    [getMarkName(outbox)],
+    [getAttemptsComponent(outbox)],
 ];
 
-const forgetMark = (outbox: AnyOutbox, row: object): SqlStatement => [
+const deleteAttempt = (outbox: AnyOutbox, row: object): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`,
-    [getMarkName(outbox), JSON.stringify(row)],
+    [getAttemptsComponent(outbox), JSON.stringify(row)],
 ];
 
-/** The site has what it was sent also when the user has changed that since: the new version is no answer to somebody else's. */
-const forgetMarkOfWaiting = (
+/**
+ * Deletes a row's send attempt, unless the user has changed the row since. In that case `findNewer` needs the attempt
+ * to recognise the site's version as the user's own.
+ */
+const deleteAttemptIfUnchanged = (
     outbox: AnyOutbox,
     row: object,
     [select, params]: [sql: string, params: SqlValue[]],
 ): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?
     AND EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
-    [getMarkName(outbox), JSON.stringify(row), ...params],
+    [getAttemptsComponent(outbox), JSON.stringify(row), ...params],
 ];
 
-/** While the site may have others, each id is kept: what comes first may be heard of last. */
-function rememberSent(component: string, syncId: string, newId: number, mark: string): SqlStatement[] {
+/**
+ * Records an acknowledged id for `getSentIds`. While the table has send attempts, every id is kept, because an
+ * unconfirmed row may have a lower id than an acknowledged one. Afterwards only the highest id is kept.
+ */
+function recordSentId(component: string, syncId: string, newId: number, attemptsComponent: string): SqlStatement[] {
     const ofItem = `${component} ${syncId}`;
-    const isClear = `NOT EXISTS (SELECT 1 FROM ${SYNC_TABLE_NAME} WHERE component = ?)`;
+    const hasNoAttempts = `NOT EXISTS (SELECT 1 FROM ${SYNC_TABLE_NAME} WHERE component = ?)`;
 
     return [
         [`INSERT OR REPLACE INTO ${SYNC_TABLE_NAME} (component, id, time) VALUES (?, ?, ?)`, [ofItem, newId, newId]],
         [
             `INSERT INTO ${SYNC_TABLE_NAME} (component, id, time)
-            SELECT ?, ?, max(time) FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${isClear} GROUP BY component
+            SELECT ?, ?, max(time) FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${hasNoAttempts} GROUP BY component
             ON CONFLICT (component, id) DO UPDATE SET time = max(time, excluded.time)`,
-            [component, syncId, ofItem, mark],
+            [component, syncId, ofItem, attemptsComponent],
         ],
-        [`DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${isClear}`, [ofItem, mark]],
+        [`DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND ${hasNoAttempts}`, [ofItem, attemptsComponent]],
     ];
 }
 
@@ -303,6 +325,6 @@ function toText(value: unknown): string {
     return typeof value === 'boolean' ? String(Number(value)) : String(value ?? '');
 }
 
-function getMarkName({ table }: Pick<WaitingRows, 'table'>): string {
+function getAttemptsComponent({ table }: Pick<WaitingRows, 'table'>): string {
     return `sending ${table}`;
 }

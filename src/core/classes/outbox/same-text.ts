@@ -2,22 +2,22 @@ import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 
-/** How much the site's time on the device may be wrong, in seconds. */
+/** How far the app's estimate of the site's time may be off, in seconds. */
 export const CLOCK_TOLERANCE = 600;
 
 interface Text {
     html: string;
 
-    /** When it was written, in seconds of the site. */
+    /** When the text was written, in seconds on the site's clock. */
     time: number;
 
-    /** People say the same of different pictures. Without it files don't count. */
+    /** Distinguishes equal texts with different attachments. If absent, files aren't compared. */
     files?: readonly FileItem[];
 }
 
 /**
- * Finds a text that was sent to the site, for `isOnSite` of an outbox. The site may have added markup and other breaks. What
- * it had confirmed before is another one with the same words.
+ * Finds the site's id of a text that was sent, for an outbox's `isOnSite`. Ignores markup and line breaks, which the
+ * site may have changed. Records up to `lastId` are skipped: they are earlier texts, even if the words are the same.
  */
 export async function findSent(
     onSite: (Text & { id: number })[],
@@ -38,11 +38,11 @@ export async function findSent(
 }
 
 /**
- * Reads what may be a text that was sent, from a list that the site gives page by page, the newest first: others may have
- * written a lot since.
+ * Reads a paged list, newest first, back to the time at which a text was written. The text may not be on the first
+ * page, because other users may have written a lot since.
  *
- * @param time When the text was written, in seconds of the site.
- * @param getTime By what the list is ordered, in seconds.
+ * @param time When the text was written, in seconds on the site's clock.
+ * @param getTime Returns the time by which the list is ordered, in seconds.
  */
 export async function readBackTo<Item extends { id: number }>(
     time: number,
@@ -62,7 +62,7 @@ export async function readBackTo<Item extends { id: number }>(
     }
 }
 
-/** Whatever markup and breaks the site has added. */
+/** Whether two texts are equal apart from markup and white space. */
 export function hasSameWords(a: string, b: string): boolean {
     return getWords(a) === getWords(b);
 }
@@ -72,10 +72,10 @@ export function isSameContent(a: string, b: string): boolean {
     return getContentKey(a) === getContentKey(b);
 }
 
-/** What is the same for two such versions. */
+/** A key that is equal for two texts exactly if `isSameContent` holds for them. */
 export const getContentKey = (html: string): string => `${getWords(html)} ${getSources(html)}`;
 
-/** By their names and sizes. */
+/** Compares two lists of files by names and sizes. */
 export async function hasSameFiles(own: readonly FileItem[], onSite: readonly FileItem[] = []): Promise<boolean> {
     const describe = async (files: readonly FileItem[]): Promise<string> =>
         JSON.stringify(
@@ -89,7 +89,7 @@ export async function hasSameFiles(own: readonly FileItem[], onSite: readonly Fi
     return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
 }
 
-/** File names: their addresses differ from one reading to the next. */
+/** The file names of a text's pictures and links. Full URLs can differ from one response to the next. */
 function getSources(html: string): string {
     return [...html.matchAll(/\s(?:src|href)="([^"?#]*)/g)].map(([, url]) => url.split('/').at(-1)).join();
 }

@@ -1,35 +1,35 @@
 import type { SqlStatement } from '@core/native/database';
 import type { CoreSite } from '../site/site';
 
-/** What was typed, on the device. */
+/** The draft of a form field, which is saved on the device while the user types. */
 export interface StoredDraft {
-    /** Stores it no more, and resolves with what deletes it. */
+    /** Stops saving the draft, and resolves with the statement that deletes it. */
     end(): Promise<SqlStatement>;
 
-    /** Stores what the form still holds. */
+    /** Saves the field's content as a draft again. */
     resume(): void;
 }
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
-        /** Before a form is sent. Its fields add their drafts. */
+        /** Triggered before a form is sent. The form's fields add their drafts to `drafts`. */
         form_sending: { siteId: string; form: HTMLElement; drafts: StoredDraft[] };
     }
 }
 
-/** Those of the form that is being sent, by the account. */
-const leaving = new Map<string, StoredDraft[]>();
+/** The drafts of the form that is being sent, by site id. */
+const draftsBeingSent = new Map<string, StoredDraft[]>();
 
 /**
- * Sends a form. Its drafts go when the work is stored, and stay when it isn't. When the site refuses it, all are there again:
- * who corrects one field and comes back later would find the others empty.
+ * Sends a form. Its drafts are deleted only when `storeWork` stores the work. If sending fails, all drafts are saved
+ * again. Otherwise a user who corrects one field and comes back later would find the other fields empty.
  */
 export async function sendWithDrafts<Result>(
     siteId: string,
     drafts: StoredDraft[],
     send: () => Promise<Result>,
 ): Promise<Result> {
-    leaving.set(siteId, drafts);
+    draftsBeingSent.set(siteId, drafts);
     try {
         return await send();
     } catch (error) {
@@ -37,19 +37,19 @@ export async function sendWithDrafts<Result>(
 
         throw error;
     } finally {
-        leaving.delete(siteId);
+        draftsBeingSent.delete(siteId);
     }
 }
 
 /**
- * Stores what somebody has written in a form. The form's drafts go in the same step: whenever the app ends, the text is on the
- * device once.
+ * Stores the content of a form as outbox rows, and deletes the form's drafts in the same transaction. So the device has
+ * exactly one copy of the text, whenever the app is closed.
  *
- * @param replaced What the rows take the place of, if that has another key.
+ * @param replaced Selects old rows to delete. Needed if their key differs from that of the new rows.
  */
 export async function storeWork(site: CoreSite, table: string, rows: object[], replaced?: object): Promise<void> {
     const db = site.getDb();
-    const deletions = await Promise.all((leaving.get(site.getId()) ?? []).map(draft => draft.end()));
+    const deletions = await Promise.all((draftsBeingSent.get(site.getId()) ?? []).map(draft => draft.end()));
     const old = replaced && db.whereClause(replaced);
 
     await db.executeBatch([

@@ -1,6 +1,6 @@
 import { CoreError } from '@core/classes/errors/error';
 import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
-import { getBegunRows } from '@core/classes/outbox/rows';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
@@ -352,7 +352,7 @@ async function getBegun<Row extends OfAssignment>(
     row: OfAssignment,
     siteId: string,
 ) {
-    const rows = await getBegunRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
+    const rows = await getAttemptedRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
 
     return rows.filter(({ assignid, userid }) => assignid === row.assignid && userid === row.userid);
 }

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
-import { getBegunRows } from '@core/classes/outbox/rows';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { renewPages } from '@core/classes/outbox/renew-pages';
 import { findSent, hasSameWords, isSameContent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -169,7 +169,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         }
 
         // What was sent without a receipt, and perhaps replaced since, is no change of others.
-        const begun = await getBegunRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
+        const begun = await getAttemptedRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
         const own = [row, ...begun].filter(other => other.action === 'edit' && other.entryid === row.entryid);
         if (own.length && (await isOneOnSite(own, siteId))) {
             return undefined;

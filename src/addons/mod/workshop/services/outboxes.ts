@@ -1,5 +1,5 @@
 import type { Comparison, Outbox, OutboxItem } from '@core/classes/outbox/outbox';
-import { getBegunRows } from '@core/classes/outbox/rows';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { hasSameFiles, hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
@@ -109,7 +109,7 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
 
             // What was sent without a receipt, and replaced since, is no change of others.
             const { blockId } = work.getItem(row);
-            const begun = await getBegunRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
+            const begun = await getAttemptedRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
             const own = begun.filter(other => work.getItem(other).blockId === blockId);
             const isOwn = (await Promise.all(own.map(async other => work.isSame(other, onSite, siteId)))).some(Boolean);
 

@@ -9,35 +9,35 @@ import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { nextTick } from '@core/utils/timing';
 
-/** Milliseconds. */
-const QUICK = 300;
+/** Milliseconds that sending may take before a spinner is shown. */
+const SPINNER_DELAY = 300;
 
 /**
- * The screen of an attempt. Before it is left, also by closing the browser's tab, what stands on its page is sent, or at least
- * kept on the device. Its route has `CanLeaveGuard`.
+ * Base class for the screen of an attempt. Before the learner leaves, the current answers are sent, or at least stored
+ * on the device. Closing the browser's tab stores them too. The screen's route must have `CanLeaveGuard`.
  */
-@Directive({ host: { '(window:beforeunload)': 'keepTab($event)' } })
+@Directive({ host: { '(window:beforeunload)': 'onBeforeUnload($event)' } })
 export abstract class CoreAttemptPage implements CanLeave {
-    /** The attempt is over: nothing on the page has to be sent any more. */
+    /** Set when the attempt is over, so that leaving sends nothing. */
     protected forceLeave = false;
     protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly route = inject(ActivatedRoute);
 
-    /** Whose attempt it is. */
+    /** The account that the attempt belongs to. */
     protected abstract readonly siteId: string;
 
-    /** Whether somebody can write on the page that is shown. */
+    /** Whether the learner can enter answers on the current page. */
     protected abstract get isAnswerable(): boolean;
 
-    /** Whether the site lacks something that stands there. */
+    /** Whether the current page has answers that the site doesn't have. */
     protected abstract get hasUnsentAnswers(): boolean;
 
-    /** Language key: asked when the page can't be sent, and is left all the same. */
+    /** Language key of the question whether to leave although the answers could not be sent. */
     protected abstract get leaveQuestion(): string;
 
     protected abstract getForm(): HTMLElement | null;
 
-    /** Puts what stands on the page on the device. */
+    /** Stores the current page's answers on the device. */
     protected abstract keepAnswers(): Promise<void>;
     protected abstract sendAnswers(): Promise<void>;
 
@@ -48,7 +48,7 @@ export abstract class CoreAttemptPage implements CanLeave {
             return true;
         }
         if (!CoreSites.isLoggedIn() || !CoreSites.isCurrentSite(siteId)) {
-            // Whoever has to sign in again finds the answers on the device.
+            // The answers can't be sent now. Store them, so that the learner finds them after signing in again.
             await this.keepAnswers();
 
             return true;
@@ -74,9 +74,10 @@ export abstract class CoreAttemptPage implements CanLeave {
     }
 
     /**
-     * Goes from an attempt that is over to its activity. Who has chosen another tab of the menu meanwhile stays there.
+     * Navigates from a finished attempt to its activity, unless the learner has switched to another tab of the main
+     * menu.
      *
-     * @param path The activity's, inside a tab.
+     * @param path The activity's path, relative to the tab.
      */
     protected async returnTo(path: string): Promise<void> {
         const { route } = this;
@@ -84,18 +85,21 @@ export abstract class CoreAttemptPage implements CanLeave {
         if (!CoreNavigator.isInOtherTab(route)) {
             await CoreNavigator.back();
         }
-        // Whoever followed a link, or had to sign in again, didn't come from there.
+        // After a link or a new sign-in, the previous page isn't the activity.
         if (!CoreNavigator.isInOtherTab(route) && !CoreNavigator.getCurrentPath().endsWith(`/${path}`)) {
             await CoreNavigator.navigateToSitePath(path);
         }
     }
 
-    /** The keyboard goes on at the top of a new page, and who can't see it hears where they are. */
+    /**
+     * Focuses a new page's heading, so that keyboard users continue from the top and screen readers announce the page.
+     */
     protected async focusHeading(selector: string): Promise<void> {
         const { activeElement } = document;
         await nextTick();
 
-        // Somebody may be writing on the page already. A text that has the focus only took it over from a control that went.
+        // Don't take the focus from a control that the learner has moved to meanwhile. An element outside the tab order
+        // only has the focus because the focused control was removed.
         const focused = document.activeElement as HTMLElement | null;
         if (focused === activeElement || !focused || focused.tabIndex < 0) {
             const heading = this.element.querySelector<HTMLElement>(selector);
@@ -105,18 +109,18 @@ export abstract class CoreAttemptPage implements CanLeave {
         }
     }
 
-    protected keepTab(event: BeforeUnloadEvent): void {
+    protected onBeforeUnload(event: BeforeUnloadEvent): void {
         if (!this.forceLeave && this.isAnswerable && this.hasUnsentAnswers) {
             void this.keepAnswers();
             event.preventDefault();
         }
     }
 
-    /** Nothing can be changed meanwhile. What is quick happens without a notice. */
+    /** Locks the screen while `work` runs, and shows a spinner unless it finishes quickly. */
     protected async whileSending<T>(work: () => Promise<T>): Promise<T> {
         const focused = document.activeElement as HTMLElement | null;
         let modal: ReturnType<typeof CoreDomUtils.showModalLoading> | undefined;
-        const timer = setTimeout(() => (modal = CoreDomUtils.showModalLoading('core.sending', true)), QUICK);
+        const timer = setTimeout(() => (modal = CoreDomUtils.showModalLoading('core.sending', true)), SPINNER_DELAY);
 
         this.element.inert = true;
         try {

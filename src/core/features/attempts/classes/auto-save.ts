@@ -4,57 +4,57 @@ import { CoreLogger } from '@core/singletons/logger';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreConnectionNotice } from '../components/connection-notice/connection-notice';
 
-/** Editors write into their fields while they open. Milliseconds. */
-const FIRST_CHECK = 2500;
+/** Milliseconds until the initial answers are read a second time, because editors change their fields as they open. */
+const BASELINE_DELAY = 2500;
 
-/** Who stops for that long has his answers kept at once. Milliseconds. */
-const PAUSE = 1000;
+/** Milliseconds without input after which the answers are stored on the device. */
+const IDLE_DELAY = 1000;
 
-/** What stands on a page at one moment. */
+/** A snapshot of the answers on a page. */
 export interface AnswersOfPage {
     equals(other?: this): boolean;
 }
 
 /** The page of an attempt that is on the screen. */
 export interface SavedPage {
-    /** Whether the attempt is made on the device. */
+    /** Whether this is an offline attempt, whose answers are only stored on the device for now. */
     offline: boolean;
 
     /** Milliseconds between two saves on the site; 0 for none. */
     period: number;
 
-    /** Whether it is too late for another save: the end sends the rest. */
+    /** Whether the attempt ends too soon for another auto-save. Finishing it sends the remaining answers. */
     isNearEnd?(): boolean;
 
-    /** The site takes no more answers in passing, though it can be reached. */
+    /** Called when the site refuses an auto-save. Not called for connection errors. */
     refused?(error: unknown): void;
 }
 
 /**
- * Saves what is typed while the learner works: on the device a moment later, because the app's process may end at any
- * moment, and on the site from time to time. A kind of attempt says how its pages are read, kept and sent.
+ * Saves answers while the learner works. They are stored on the device a moment after each change, because the app can
+ * be killed at any time, and sent to the site periodically. Subclasses define how answers are read, stored and sent.
  */
 export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extends AnswersOfPage> {
     static readonly CHECK_CHANGES_INTERVAL = 5000;
 
-    /** False when the device had no room for what was typed last. */
+    /** False if the latest answers could not be stored on the device, as when its storage is full. */
     isKept = true;
 
     protected page?: Page;
 
-    /** What the site has. Of an attempt that is made on the device: what the device has. */
+    /** The answers that the site has. For an offline attempt, the answers that are stored on the device. */
     protected previousAnswers?: Answers;
     protected keptAnswers?: Answers;
     protected readonly logger = CoreLogger.getInstance('CoreAttemptAutoSave');
 
-    /** One after the other, so that nothing old replaces something newer. */
+    /** Chains the writes to the device, so that older answers never overwrite newer ones. */
     private keeping: Promise<unknown> = Promise.resolve();
     private isPaused = false;
 
-    /** Whether somebody has done something on the page. */
+    /** Whether the learner has typed or tapped on the page. */
     private isTouched = false;
     private readonly errors = new BehaviorSubject(false);
-    private pause?: ReturnType<typeof setTimeout>;
+    private idleTimeout?: ReturnType<typeof setTimeout>;
     private loadPreviousAnswersTimeout?: ReturnType<typeof setTimeout>;
     private checkChangesInterval?: ReturnType<typeof setInterval>;
     private autoSaveTimeout?: ReturnType<typeof setTimeout>;
@@ -62,8 +62,9 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
     private listening?: AbortController;
 
     /**
-     * @param element The screen. Pages that were left stay in the document, with forms of the same name.
-     * @param notice For attempts whose half-written answers go to the site.
+     * @param element The screen's element. Look for forms only inside it: screens that were left stay in the document,
+     * with forms of the same name.
+     * @param notice Shown when an auto-save fails. Only needed if unfinished answers are sent to the site.
      */
     constructor(
         protected readonly element: HTMLElement,
@@ -74,33 +75,36 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         }
     }
 
-    /** What stands on the page now. */
+    /** Reads the current answers from the page. */
     protected abstract read(page: Page): Answers;
 
-    /** Puts answers on the device. */
+    /** Stores answers on the device. */
     protected abstract store(page: Page, answers: Answers): Promise<void>;
 
     /**
-     * Sends answers. Rejects when the site doesn't have them.
+     * Sends answers to the site. Rejects if the site hasn't accepted them.
      *
-     * @param isNewest To be asked last, when files have taken their time. Where it resolves with false, nothing may be sent.
+     * @param isNewest Call it right before the request, after any uploads. If it resolves with false, send nothing.
      */
     protected abstract send(page: Page, answers: Answers, isNewest: () => Promise<boolean>): Promise<void>;
 
-    /** Tells the learner when an answer is neither on the device nor soon on the site. */
+    /** Warns the learner that answers could not be stored on the device, and that no auto-save will send them. */
     protected abstract tellKeepingFailed(error: unknown): void;
 
-    /** Whether leaving now would cost answers, or keep them from the site. */
+    /** Whether the page has answers that the site lacks or, for an offline attempt, that the device lacks. */
     get hasUnsavedAnswers(): boolean {
         return !!this.page && !this.read(this.page).equals(this.previousAnswers);
     }
 
-    /** True while answers don't reach the site. */
+    /** Emits true while auto-saves are failing. */
     onError(): Observable<boolean> {
         return this.errors;
     }
 
-    /** Begins with the answers that stand on the page now, unless some were typed while it was drawn: these are new. */
+    /**
+     * Starts watching a page. Its current answers count as saved, unless the learner has already touched the page while
+     * it was rendered.
+     */
     startCheckChangesProcess(page: Page): void {
         this.stopCheckChangesProcess();
         this.page = page;
@@ -113,11 +117,14 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
                 if (!this.isTouched) {
                     this.previousAnswers = this.keptAnswers = this.read(page);
                 }
-            }, FIRST_CHECK);
-            this.checkChangesInterval = setInterval(() => this.look(), CoreAttemptAutoSave.CHECK_CHANGES_INTERVAL);
-            // Hidden pages are closed without a word, and their timers are late.
+            }, BASELINE_DELAY);
+            this.checkChangesInterval = setInterval(
+                () => this.checkUnlessInert(),
+                CoreAttemptAutoSave.CHECK_CHANGES_INTERVAL,
+            );
+            // Browsers delay the timers of a hidden tab, and may close it without warning.
             document.addEventListener('visibilitychange', () => this.visibilityChanged(), { signal });
-            window.addEventListener('pagehide', () => this.look(), { signal });
+            window.addEventListener('pagehide', () => this.checkUnlessInert(), { signal });
         });
     }
 
@@ -127,7 +134,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         this.listening?.abort();
     }
 
-    /** Keeps on the device what is new, and plans to send it. */
+    /** Stores changed answers on the device, and schedules an auto-save to the site. */
     checkChanges(): void {
         const { page } = this;
         if (!page || this.isPaused) {
@@ -160,15 +167,15 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         this.autoSaveTimeout = undefined;
     }
 
-    /** Resolves when the device has what stands on the page. */
+    /** Stores the current answers on the device, and resolves when that has finished. */
     async keepNow(): Promise<void> {
         this.checkChanges();
         await this.keeping;
     }
 
-    /** The page is no longer on the screen: nothing more is read from it. */
+    /** Stops watching the page, which is no longer on the screen. */
     leavePage(): void {
-        clearTimeout(this.pause);
+        clearTimeout(this.idleTimeout);
         this.stopCheckChangesProcess();
         this.cancelAutoSave();
         this.page = undefined;
@@ -177,7 +184,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         this.isKept = true;
     }
 
-    /** @param event Where the learner has tapped. Without one the notice stands at its button. */
+    /** @param event The tap to show the notice at. Without it, the notice is shown at its button. */
     async showAutoSaveError(event?: Event): Promise<void> {
         await this.notice?.show(this.element, this.isKept, event);
     }
@@ -187,10 +194,10 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         this.notice?.hide();
     }
 
-    /** Lets the screen send the page by itself. Nothing older is kept or sent beside it. */
+    /** Runs the screen's own request for the page, and pauses auto-saving so that older answers can't overwrite it. */
     protected async sendAlone(readPage: () => Answers, send: (answers: Answers) => Promise<void>): Promise<void> {
         if (this.page && !this.page.offline) {
-            // Files too: the site's own place for them goes with the page.
+            // Store the answers and their files first: the site's upload area lasts only as long as this page.
             await this.keepNow();
         }
 
@@ -210,25 +217,25 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
 
     private touch(): void {
         this.isTouched = true;
-        clearTimeout(this.pause);
-        this.pause = NgZone.runOutsideAngular(() => setTimeout(() => this.look(), PAUSE));
+        clearTimeout(this.idleTimeout);
+        this.idleTimeout = NgZone.runOutsideAngular(() => setTimeout(() => this.checkUnlessInert(), IDLE_DELAY));
     }
 
     /**
-     * While the screen sends the page and reads the next one, nobody can write. The form has let go of its files by then, which
-     * is no change.
+     * Skips the check while the screen sends the page and loads the next one. The learner can't type then, and the form
+     * has already released its files, which would look like a change.
      */
-    private look(): void {
+    private checkUnlessInert(): void {
         if (!this.element.inert) {
             this.checkChanges();
         }
     }
 
-    /** A lid that is closed may stay so until the time is up, when the site takes no more answers. */
+    /** Sends the answers as soon as the app is hidden: the device may sleep until the site no longer accepts them. */
     private visibilityChanged(): void {
         const { page, element } = this;
 
-        this.look();
+        this.checkUnlessInert();
         if (document.hidden && !element.inert && page?.period && !page.offline && this.hasUnsavedAnswers) {
             void this.save(page);
         }
@@ -265,7 +272,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
 
         const wasKept = this.isKept;
         this.isKept = false;
-        // Others reach the site soon, or a notice tells that they don't.
+        // With auto-save, no warning is needed: the answers reach the site soon, or the connection notice appears.
         if (wasKept && (page.offline || !page.period)) {
             this.tellKeepingFailed(error);
         }
@@ -281,7 +288,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
         let isOld = false;
         const isNewest = async (): Promise<boolean> => {
             await this.keeping;
-            // What is older than the page must not replace on the device what was kept since.
+            // Don't send outdated answers: saving them would overwrite the newer ones that are stored on the device.
             isOld = this.page !== page || this.isPaused || !this.read(page).equals(answers);
 
             return !isOld;
@@ -312,7 +319,7 @@ export abstract class CoreAttemptAutoSave<Page extends SavedPage, Answers extend
             NgZone.run(() => page.refused!(error));
         } else if (!this.errors.value) {
             NgZone.run(() => this.errors.next(true));
-            // Its button has to be there.
+            // Wait until the button that the notice points at is rendered.
             setTimeout(() => void NgZone.run(() => this.page && this.showAutoSaveError()));
         }
         this.setAutoSaveTimer();

@@ -1,12 +1,15 @@
 import { SecureStore } from '@core/native/secure-store';
 import { CoreSites } from '@core/services/sites';
 
-/** Keeps passwords of activities in the device's secure store, until the site refuses them. They go with their account. */
+/**
+ * Keeps the passwords of activities in the device's secure store until the site refuses them. They are deleted with
+ * their account.
+ */
 export class CoreActivityPasswords {
     /** @param name Such as "quizpassword". */
     constructor(private readonly name: string) {}
 
-    /** Resolves with nothing when none is known. */
+    /** Resolves with undefined if no password is stored. */
     get(activityId: number, siteId?: string): Promise<string | undefined> {
         return SecureStore.get(this.getKey(activityId, siteId));
     }

@@ -3,12 +3,12 @@ import { CoreSync } from '@core/services/sync';
 import { useApp } from '../../../../testing/unit/app';
 import { CoreAttemptSession } from './session';
 
-describe('Who works on an attempt', () => {
+describe('the session of an attempt', () => {
     useApp();
 
     const sync = { waitForSync: async () => undefined };
 
-    test('holds it back until they are done in all tabs of the menu, however often they had to try', async () => {
+    test('blocks the sync until all sessions are closed, however often each was begun', async () => {
         vi.spyOn(CoreOutboxJob.instance, 'sendAtOnce').mockReturnValue();
         const [first, second, left] = ['a', 'a', 'a'].map(siteId => new CoreAttemptSession(siteId));
         await first.begin('quiz', 1, sync);

@@ -3,7 +3,10 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreSync } from '@core/services/sync';
 
-/** While somebody works on an attempt: nothing of its activity is sent beside what they do, and nobody waits for late answers. */
+/**
+ * Lasts while the learner works on an attempt. It keeps the outbox from sending the activity's rows in the background,
+ * and discards responses that arrive after it was closed.
+ */
 export class CoreAttemptSession {
     isClosed = false;
     private release?: () => void;
@@ -11,9 +14,9 @@ export class CoreAttemptSession {
     constructor(readonly siteId: string) {}
 
     /**
-     * Holds back what waits of the activity until the session is closed. Resolves when nothing is on its way.
+     * Blocks the activity's sync until the session is closed. Resolves when any running sync has finished.
      *
-     * @param component Under which the service blocks its items.
+     * @param component The component name under which the sync service blocks its items.
      */
     async begin(
         component: string,
@@ -21,13 +24,13 @@ export class CoreAttemptSession {
         sync: Pick<CoreSyncBaseProvider<unknown>, 'waitForSync'>,
     ): Promise<void> {
         if (!this.isClosed) {
-            // It may be another try.
+            // `begin` is called again when the learner retries a failed load. Block only once.
             this.release ??= CoreSync.hold(component, id, this.siteId);
         }
         await this.whileOpen(sync.waitForSync(id, this.siteId));
     }
 
-    /** Passes on what is read for the attempt. Rejects with a `CoreCanceledError` when the session was closed meanwhile. */
+    /** Resolves like the promise, but rejects with a `CoreCanceledError` if the session was closed meanwhile. */
     async whileOpen<T>(promise: Promise<T>): Promise<T> {
         const value = await promise;
         if (this.isClosed) {
@@ -37,7 +40,7 @@ export class CoreAttemptSession {
         return value;
     }
 
-    /** What waits goes now: after the end of an exam, the site takes answers only for a moment. */
+    /** Unblocks the sync and starts it urgently: after an exam ends, the site accepts answers only for a short time. */
     close(): void {
         this.isClosed = true;
         if (this.release) {

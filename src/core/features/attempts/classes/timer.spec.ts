@@ -12,7 +12,7 @@ describe('the end of an attempt', () => {
     let log: string[];
     let isOver: () => Promise<boolean>;
 
-    /** Sites tell the time with each answer. */
+    /** Simulates a response, which always carries the site's time. */
     const hear = (siteTime: number): void => clock.hear(siteTime, Date.now());
 
     beforeEach(() => {
@@ -23,7 +23,7 @@ describe('the end of an attempt', () => {
         isOver = async () => Promise.reject(new Error('offline'));
         timer = new CoreAttemptTimer(clock, {
             isOver: () => isOver(),
-            tellDoubt: () => void log.push('doubt'),
+            warnOfClockJump: () => void log.push('doubt'),
             end: async () => {
                 log.push(`end after ${Math.round((clock.now() - NOW) / 1000)} s`);
 
@@ -63,7 +63,7 @@ describe('the end of an attempt', () => {
         expect(timer.endTime).toBe(NOW / 1000 + 600);
     });
 
-    test('is put off with a word when the site can’t be asked, and then comes by the page’s own clock', async () => {
+    test('is put off with a warning when the site can’t be reached, and then follows the measured time', async () => {
         hear(NOW);
         timer.watch(NOW / 1000 + 120);
         vi.setSystemTime(NOW + 60 * MINUTE);

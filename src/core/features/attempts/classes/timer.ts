@@ -2,42 +2,42 @@ import { CoreNetwork } from '@core/services/network';
 import { NgZone } from '@core/singletons/angular';
 import type { SiteClock } from '@core/utils/site-clock';
 
-/** Milliseconds between two looks at the clock, which the site may put right meanwhile. */
-const INTERVAL = 1000;
+/** Milliseconds between checks of the clock. A single timeout won't do, because responses can correct the clock. */
+const CHECK_INTERVAL = 1000;
 
-/** When the site has not decided, it is asked again so much later. Milliseconds. */
-const ASK_AGAIN = 10_000;
+/** Milliseconds until the next try, if the attempt wasn't over yet or could not be ended. */
+const RETRY_DELAY = 10_000;
 
-/** What the screen of an attempt has to do with its end. */
+/** What the timer needs from the screen of an attempt. */
 export interface TimedAttempt {
-    /** Asks the site whether the attempt is over. Rejects when it can't be asked. */
+    /** Asks the site whether the attempt is over. Rejects if the request fails. */
     isOver(): Promise<boolean>;
 
-    /** Tells the learner that the device's clock has jumped, and the site can't say what time it is. */
-    tellDoubt(): void;
+    /** Warns the learner that the device's clock has jumped, and that the site can't be reached to confirm the time. */
+    warnOfClockJump(): void;
 
-    /** The end has come. Resolves with false when it has to be tried again. */
+    /** Ends the attempt because its time is up. Resolves with false if that has to be retried. */
     end(): Promise<boolean>;
 }
 
 /**
- * Watches the end of an attempt, which the site's clock decides. An attempt can't be taken back once it is handed in: so a
- * clock that has jumped ends nothing before the site was asked.
+ * Ends an attempt when its time is up on the site's clock. Handing in can't be undone, so if the device's clock has
+ * jumped, the timer asks the site before it ends the attempt.
  */
 export class CoreAttemptTimer {
-    /** In seconds, while the time left is to be shown. */
+    /** The end time in seconds. Undefined while the countdown is hidden. */
     endTime?: number;
 
-    /** By the site's clock, in milliseconds. 0 for an attempt that never ends. */
+    /** The end time in milliseconds on the site's clock, or 0 if the attempt has no time limit. */
     private end = 0;
     private isShown = (): boolean => true;
     private pausedUntil = 0;
     private isEnding = false;
-    private isDoubted = false;
+    private isClockInDoubt = false;
     private interval?: ReturnType<typeof setInterval>;
-    private readonly check = (): void => this.look();
+    private readonly check = (): void => this.update();
     private readonly connections = CoreNetwork.onConnectShouldBeStable().subscribe(() => {
-        if (this.isDoubted) {
+        if (this.isClockInDoubt) {
             void this.tryToEnd();
         }
     });
@@ -55,35 +55,35 @@ export class CoreAttemptTimer {
     }
 
     /**
-     * @param endTime In seconds; 0 for an attempt that never ends.
-     * @param isShown Whether the time left is to be shown now. Without that, the attempt isn't ended here either.
+     * @param endTime In seconds, or 0 if the attempt has no time limit.
+     * @param isShown Whether to show the countdown now. While it is hidden, the timer doesn't end the attempt.
      */
     watch(endTime: number, isShown = (): boolean => true): void {
         this.stop();
         this.end = Math.max(endTime, 0) * 1000;
         this.isShown = isShown;
         if (this.end) {
-            this.interval = NgZone.runOutsideAngular(() => setInterval(this.check, INTERVAL));
-            this.look();
+            this.interval = NgZone.runOutsideAngular(() => setInterval(this.check, CHECK_INTERVAL));
+            this.update();
         }
     }
 
-    /** For a screen that isn't seen any more. */
+    /** Stops the timer. Call it when the screen is hidden. */
     stop(): void {
         clearInterval(this.interval);
         this.endTime = undefined;
         this.end = this.pausedUntil = 0;
-        this.isDoubted = false;
+        this.isClockInDoubt = false;
     }
 
-    /** For a screen that is gone. */
+    /** Stops the timer and removes its listeners. Call it when the screen is destroyed. */
     destroy(): void {
         this.stop();
         this.connections.unsubscribe();
         document.removeEventListener('visibilitychange', this.check);
     }
 
-    private look(): void {
+    private update(): void {
         const endTime = this.end && this.isShown() ? this.end / 1000 : undefined;
 
         if (endTime !== this.endTime) {
@@ -107,7 +107,7 @@ export class CoreAttemptTimer {
                 if (isOver && (await this.attempt.end())) {
                     this.stop();
                 } else {
-                    this.pausedUntil = performance.now() + ASK_AGAIN;
+                    this.pausedUntil = performance.now() + RETRY_DELAY;
                 }
             });
         } finally {
@@ -120,16 +120,16 @@ export class CoreAttemptTimer {
             if (await this.attempt.isOver()) {
                 return false;
             }
-            this.isDoubted = false;
+            this.isClockInDoubt = false;
             if (!this.clock.isSure) {
-                // It has jumped again meanwhile.
+                // The device's clock has jumped again during the request.
                 return true;
             }
         } catch {
-            // What the device's clock does without the site proves nothing.
+            // The site can't confirm the time. Ignore the jump, and rely on the time that the app has measured itself.
             if (this.clock.ignoreJump() && this.hasTimeLeft) {
-                this.isDoubted = true;
-                this.attempt.tellDoubt();
+                this.isClockInDoubt = true;
+                this.attempt.warnOfClockJump();
             }
         }
 

@@ -1,7 +1,7 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { getBegunRows } from '@core/classes/outbox/rows';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { SYNC_TABLE_NAME, type SyncRecordRow } from '@core/services/database/sync';
@@ -155,7 +155,7 @@ export const CoreRatingSync = makeSingleton(CoreRatingSyncProvider);
 /** Whether the user has rated the same thing on the site since. Who may not see ratings there isn't told. */
 async function hasNewer(row: OfflineRatingRow, siteId: string): Promise<boolean> {
     const { contextlevel, instanceid, component, ratingarea, itemid, scaleid, courseid, timecreated } = row;
-    const begun = await getBegunRows<OfflineRatingRow>(await CoreSites.getSiteDb(siteId), RATINGS);
+    const begun = await getAttemptedRows<OfflineRatingRow>(await CoreSites.getSiteDb(siteId), RATINGS);
     const isEarlierOne = (other: OfflineRatingRow): boolean =>
         other.component === component && other.itemid === itemid && other.timecreated !== timecreated;
     // What the user has replaced may have reached the site late.

@@ -283,7 +283,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
         return !this.timer.hasTimeLeft;
     }
 
-    tellDoubt(): void {
+    warnOfClockJump(): void {
         void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_lesson.timedoubted'));
     }
 

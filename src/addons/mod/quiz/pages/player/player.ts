@@ -323,7 +323,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
         }
     }
 
-    tellDoubt(): void {
+    warnOfClockJump(): void {
         void CoreDomUtils.showAlert(undefined, Translate.instant('addon.mod_quiz.timedoubted'));
     }
 

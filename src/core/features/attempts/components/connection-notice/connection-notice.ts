@@ -6,7 +6,7 @@ import { ignoreErrors } from '@core/utils/promises';
 
 const NOTICE_ID = 'core-connection-notice';
 
-/** What the learner reads when answers could not be saved on the site. */
+/** The message that answers could not be saved on the site. */
 @Component({
     selector: 'core-connection-notice',
     imports: [BASIC_PARTS, LIST_PARTS],
@@ -22,22 +22,22 @@ export class CoreConnectionNoticeComponent {
 }
 
 /**
- * The notice at a button of the screen. It comes by itself while somebody works: so it takes neither the focus nor a tap,
- * and goes with the next one.
+ * Shows that message in a popover at a button of the screen. The popover can open while the learner is working, so it
+ * doesn't take the focus or block taps. The next tap closes it.
  */
 export class CoreConnectionNotice {
     private isShown = false;
 
     /**
-     * @param buttonSelector The button that opens the notice again.
-     * @param getMessage Gives a language key.
+     * @param buttonSelector Selects the button that opens the notice again.
+     * @param getMessage Returns the language key of the message.
      */
     constructor(
         private readonly buttonSelector: string,
         private readonly getMessage: (areAnswersKept: boolean) => string,
     ) {}
 
-    /** @param event Where the learner has tapped. Without one it stands at its button. */
+    /** @param event The tap to show the notice at. Without it, the notice is shown at its button. */
     async show(screen: HTMLElement, areAnswersKept: boolean, event?: Event): Promise<void> {
         const target = screen.querySelector(this.buttonSelector);
         if (this.isShown || (!event && !target)) {
@@ -74,7 +74,7 @@ export class CoreConnectionNotice {
     }
 }
 
-/** The next popover takes the focus away before it is there. Whoever is typing has to go on without losing a letter. */
+/** Ionic removes the focus before it presents a popover. Restore it, so that a learner who is typing loses no input. */
 function keepFocus(): void {
     const focused = document.activeElement as HTMLElement | null;
 
