@@ -2,13 +2,13 @@ import Squire from 'squire-rte';
 import { CoreLogger } from '@core/singletons/logger';
 import { holdsLines, setActivePartsAside, toEditable, toFormHtml } from './editable-html';
 
-/** Of each state that can be brought back, a copy of the text is kept. Of long texts, fewer. */
+/** Each undo step stores a copy of the text, so the number of steps is limited for long texts. */
 const UNDO = { documentSizeThreshold: 100_000, undoLimit: 30 };
 
-/** The keys that the library may treat. Its others belong to the browser and to people who go from field to field. */
+/** The keys that Squire may handle. Its other shortcuts would override the browser's own and keyboard navigation. */
 const KEYS = /^(Backspace|Delete|Enter|ArrowLeft|ArrowRight|(Ctrl|Meta)-(z|y|Shift-[zZ]))$/;
 
-/** What the menus of phones ask for. */
+/** The tags for the `beforeinput` types that the formatting menus of phones send. */
 const STYLES_OF_INPUTS: Partial<Record<string, string>> = {
     formatBold: 'B',
     formatItalic: 'I',
@@ -16,15 +16,21 @@ const STYLES_OF_INPUTS: Partial<Record<string, string>> = {
     formatStrikeThrough: 'S',
 };
 
-/** The library marks places with it, and removes it wherever it stands. Khmer, Thai and Burmese part words with it. */
+/**
+ * Matches a zero-width space that separates words, as in Khmer, Thai and Burmese. Squire uses the same character as a
+ * caret placeholder and removes every one, so `keepWordBreaks` swaps it for `KEPT_WORD_BREAK` during a change.
+ */
 const WORD_BREAK = /(?<=[^\u200B])\u200B(?=[^\u200B])/g;
 const KEPT_WORD_BREAK = '\uE00B';
 
 const logger = CoreLogger.getInstance('AreaEditor');
 
-/** Writes in an element, in the same way in every browser: lines, lists, styles, what is pasted, and the way back. */
+/** Makes an element editable, with the same paragraphs, lists, styles, pasting and undo in every browser. */
 export class AreaEditor extends Squire {
-    /** What is about to be inserted. It isn't parsed again, because that could change its meaning. */
+    /**
+     * Cleaned content that is about to be inserted. It stays a fragment, because parsing it again could change its
+     * meaning.
+     */
     private cleaned?: DocumentFragment;
     private keepsWordBreaks = false;
 
@@ -34,11 +40,12 @@ export class AreaEditor extends Squire {
             addLinks: false,
             undo: UNDO,
             willCutCopy: toFormHtml,
-            sanitizeToDOMFragment: (html, editor) => (editor as AreaEditor).takeInserted(html),
+            sanitizeToDOMFragment: (html, editor) => (editor as AreaEditor).prepareInsertion(html),
             didError: error => logger.error('Editing failed', error),
         });
 
-        // The area's own attributes, such as its placeholder, are no part of the text. Who undoes all of it could bring nothing back.
+        // Ignores the area's own attributes, such as its placeholder. Otherwise undoing all text would change the
+        // placeholder, which would count as an edit and clear the redo history.
         this._mutation.disconnect();
         this._mutation = new MutationObserver(changes => {
             if (changes.some(({ type, target }) => type !== 'attributes' || target !== area)) {
@@ -53,7 +60,7 @@ export class AreaEditor extends Squire {
                 this.setKeyHandler(key, null);
             }
         }
-        // The library's own way makes a list of "1. ", asked or not.
+        // Squire's own handler for the space key always turns "1. " into a list.
         this.setKeyHandler(' ', (editor, event, range) => {
             if (range.collapsed) {
                 editor.saveUndoState(range);
@@ -62,13 +69,14 @@ export class AreaEditor extends Squire {
                 writeSpace(editor, event, range);
             }
         });
-        // The library unwraps most elements that it doesn't know, but would insert frames as they are.
+        // Squire unwraps most elements that it doesn't know, but would insert frames as they are.
         this.addEventListener('willPaste', event => setActivePartsAside((event as CustomEvent).detail.fragment));
-        // Keyboards of phones tell no keys, only that a word begins. Its element must not change then.
+        // Phone keyboards report no keys, only the start of a composed word. Records an undo step without a range,
+        // because Squire would otherwise insert selection markers into the element that is being composed.
         this.addEventListener('compositionstart', () => this._recordUndoState(null as unknown as Range));
     }
 
-    /** Takes the text as it is. The library's own way drops what it doesn't know. */
+    /** Sets the text without losing any markup. Squire's own method drops the elements that it doesn't know. */
     override setHTML(html: string): this {
         const root = this._root;
         const range = document.createRange();
@@ -91,13 +99,13 @@ export class AreaEditor extends Squire {
         return this.setSelection(range) as this;
     }
 
-    /** Writes elements that were cleaned. */
+    /** Inserts content that has already been cleaned at the caret. */
     insertContent(content: DocumentFragment): void {
         this.cleaned = content;
         this.insertHTML('', true);
     }
 
-    /** Whether a part of the text is being moved. */
+    /** Whether the user is dragging a part of the text. */
     isDragging(): boolean {
         return !!this._dragRange;
     }
@@ -111,20 +119,20 @@ export class AreaEditor extends Squire {
         }
     }
 
-    /** @param tag In capitals. */
+    /** @param tag The style's tag name in upper case. */
     toggleStyle(tag: string): void {
         if (this.hasFormat(tag)) {
             this.changeFormat(null, { tag });
         } else {
             this.changeFormat({ tag });
         }
-        this.releaseSpace();
+        this.normalizeTrailingSpace();
     }
 
     override undo(): this {
         super.undo();
         if (getSelection()?.anchorNode === this._root) {
-            // States of composed words don't know the caret's place.
+            // Undo steps that were recorded for composed words have no caret position.
             this.moveCursorToEnd();
         }
 
@@ -133,7 +141,7 @@ export class AreaEditor extends Squire {
 
     override insertHTML(html: string, isPaste?: boolean): this {
         super.insertHTML(html, isPaste);
-        // It leaves a line break behind the last word.
+        // Squire leaves a line break after the last inserted word.
         const { startContainer } = this.getSelection();
         const next = startContainer.nextSibling;
         if (
@@ -156,11 +164,15 @@ export class AreaEditor extends Squire {
         return this.keepWordBreaks(() => super.changeFormat(...change) as this);
     }
 
-    /** Changes whole lines. What is around them stays whole: the library would take tables and boxes apart for it. */
+    /**
+     * Changes the selected blocks, with their container as a temporary root. With the real root, Squire would split the
+     * tables and other containers around them.
+     */
     override modifyBlocks(modify: (lines: DocumentFragment) => Node, range = this.getSelection()): this {
         const root = this._root;
-        const holder = findHolder(range.commonAncestorContainer, root);
-        // It fills what it has emptied, though new lines follow at once.
+        const holder = findBlockContainer(range.commonAncestorContainer, root);
+        // Squire adds a blank line to a root that becomes empty, even though the changed blocks are inserted right
+        // afterwards. This temporary block keeps the root from becoming empty.
         const filling = this.createDefaultBlock();
         filling.className = 'filling';
 
@@ -187,15 +199,18 @@ export class AreaEditor extends Squire {
             event.preventDefault();
             this.toggleStyle(style);
         } else if (inputType === 'deleteContentBackward' && event.cancelable && !event.isComposing) {
-            // Where the keyboard tells no keys, browsers join two lines in ways of their own.
+            // Phone keyboards report no Backspace key, and each browser would join two lines differently.
             this._keyHandlers['Backspace']?.(this, event as unknown as KeyboardEvent, this.getSelection());
         } else {
             super._beforeInput(event);
         }
     }
 
-    /** Browsers write a space at the end of a line as one that holds words together. More words follow now. */
-    private releaseSpace(): void {
+    /**
+     * Turns a non-breaking space before the caret into a normal space. Browsers insert the former at the end of a line,
+     * and don't convert it when the next words are typed in another element.
+     */
+    private normalizeTrailingSpace(): void {
         const { collapsed, startContainer } = this.getSelection();
         const walker = document.createTreeWalker(this._root, NodeFilter.SHOW_TEXT);
         walker.currentNode = startContainer;
@@ -206,13 +221,17 @@ export class AreaEditor extends Squire {
         }
     }
 
-    /** Its first words go on in the line of the caret. The library would put a line of their own in the place of an empty one. */
-    private takeInserted(html: string): DocumentFragment {
+    /**
+     * Returns the content to insert, with its first block unwrapped so that its text continues the caret's line. Squire
+     * would otherwise replace an empty line with that block.
+     */
+    private prepareInsertion(html: string): DocumentFragment {
         const content = this.cleaned ?? toEditable(html);
         this.cleaned = undefined;
 
         const line = [...content.childNodes].find(node => !(node instanceof Text) || node.data.trim());
-        // A paragraph or a heading would leave a list, and take the cell of a table with it.
+        // In a list item or a table cell, an inserted paragraph or heading would break out of the list or replace the
+        // cell.
         const names = ['li', 'td', 'th'].some(tag => this.hasFormat(tag)) ? /^(div|p|h[1-6])$/ : /^div$/;
         if (
             line instanceof Element &&
@@ -233,18 +252,20 @@ export class AreaEditor extends Squire {
         }
 
         this.keepsWordBreaks = true;
-        replaceLetters(this._root, WORD_BREAK, KEPT_WORD_BREAK);
+        replaceCharacters(this._root, WORD_BREAK, KEPT_WORD_BREAK);
         try {
             return change();
         } finally {
-            replaceLetters(this._root, new RegExp(KEPT_WORD_BREAK, 'g'), '\u200B');
+            replaceCharacters(this._root, new RegExp(KEPT_WORD_BREAK, 'g'), '\u200B');
             this.keepsWordBreaks = false;
         }
     }
 }
 
-/** The nearest element that holds lines, lists aside: an item may leave its list. */
-function findHolder(node: Node, root: HTMLElement): HTMLElement {
+/**
+ * Finds the nearest element that contains blocks. Lists are skipped, because a change may move an item out of its list.
+ */
+function findBlockContainer(node: Node, root: HTMLElement): HTMLElement {
     let holder = node instanceof HTMLElement ? node : node.parentElement!;
     while (holder !== root && (/^[ou]l$/.test(holder.localName) || holder.localName === 'li' || !holdsLines(holder))) {
         holder = holder.parentElement!;
@@ -253,8 +274,8 @@ function findHolder(node: Node, root: HTMLElement): HTMLElement {
     return holder;
 }
 
-/** One by one, so that the selection stays. */
-function replaceLetters(root: Node, letter: RegExp, replacement: string): void {
+/** Replaces the characters one at a time, which preserves the selection. */
+function replaceCharacters(root: Node, letter: RegExp, replacement: string): void {
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
     while (walker.nextNode()) {
         const text = walker.currentNode as Text;

@@ -6,21 +6,21 @@ export interface EditorCommand {
     /** The name of the command, or the tag of a block. */
     name: string;
 
-    /** "block" for a kind of paragraph, otherwise the tag of the style that the command switches. */
+    /** "block" for a paragraph or heading, otherwise the tag of the style that the command toggles. */
     parameters?: string;
 }
 
 /** Tags of the styles that the toolbar shows as active. */
 export const STYLES = ['strong', 'em', 'u', 'strike', 'p', 'h3', 'h4', 'h5', 'ul', 'ol'];
 
-/** What the editor and sites write for the same. */
+/** Maps equivalent tags, as Squire or a site writes them, to the tags in `STYLES`. */
 const SAME_STYLE: Record<string, string> = { b: 'strong', i: 'em', s: 'strike', del: 'strike' };
 const EDITED_TAGS: Record<string, string> = { strong: 'B', em: 'I', u: 'U', strike: 'S' };
 
-/** Lines that can become a heading. Others, such as items of a list, get one inside. */
+/** Blocks whose tag can be changed to a heading. Other blocks, such as list items, get the heading as a child. */
 const LINE = /^(p|div|h[1-6]|pre|address)$/;
 
-/** Changes what is selected. */
+/** Applies a command to the selection. */
 export function runCommand(editor: AreaEditor, { name, parameters }: EditorCommand): void {
     if (parameters === 'block') {
         changeBlocks(editor, name);
@@ -29,11 +29,11 @@ export function runCommand(editor: AreaEditor, { name, parameters }: EditorComma
     } else if (parameters) {
         editor.toggleStyle(EDITED_TAGS[parameters]);
     }
-    // After a press on a key, the focus is on the toolbar.
+    // If the toolbar was used with the keyboard, it has the focus.
     editor.focus();
 }
 
-/** The styles of the place where the selection ends; none when that is outside the area. */
+/** Returns the styles at the end of the selection, or none if the selection ends outside the area. */
 export function findActiveStyles(area: HTMLElement): string[] {
     const node = getSelection()?.focusNode;
     if (!node || !area.contains(node)) {
@@ -69,7 +69,7 @@ function changeBlocks(editor: AreaEditor, tag: string): void {
     const blocks: HTMLElement[] = [];
     editor.forEachBlock(block => void blocks.push(block), false);
 
-    // What is selected is dropped when it is moved.
+    // Moving the selected nodes clears the selection, so it is restored afterwards.
     const changed = new Map<Node, Node>(blocks.map(block => [block, changeBlock(block, tag)]));
     const range = document.createRange();
     range.setStart(changed.get(startContainer) ?? startContainer, startOffset);
@@ -89,14 +89,14 @@ function changeBlock(block: HTMLElement, tag: string): HTMLElement {
     return line;
 }
 
-/** The command that the keys of an event stand for. */
+/** Returns the command for a keyboard shortcut, if the event is one. */
 export function findShortcut({ code, altKey, ctrlKey, metaKey, shiftKey }: KeyboardEvent): EditorCommand | undefined {
     return getShortcutCommands()[getShortcutId({ code, altKey, ctrlKey, metaKey, shiftKey })];
 }
 
 type Keys = Pick<KeyboardEvent, 'code'> & Partial<Pick<KeyboardEvent, 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>>;
 
-/** By the places of the keys, which are the same in every language. */
+/** Shortcuts are defined by physical key (`code`), so that they work with every keyboard layout. */
 function getShortcutCommands(): Record<string, EditorCommand> {
     const main: Partial<Keys> = CorePlatform.isIOS() ? { metaKey: true } : { ctrlKey: true };
     const block: Partial<Keys> = CorePlatform.isIOS()

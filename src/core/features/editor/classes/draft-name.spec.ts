@@ -24,7 +24,7 @@ it('The same form in two tabs of the menu has two texts, and both come back afte
     const write = async ({ draft }: Awaited<ReturnType<typeof open>>, text: string): Promise<void> => {
         draft.change(text);
         draft.save();
-        // Resolves once it is stored.
+        // Resolves once the draft is stored.
         await draft.end();
     };
 
@@ -85,7 +85,7 @@ it('What was typed before the site had a thing is in the form of the site’s, a
 
     const waiting = await write('entry_-9', 'Heron');
     await CoreEditorOffline.renameForm('entry_-9', 'entry_50', siteId);
-    // It is still open, and goes on with its own.
+    // The first form is still open and keeps its own draft.
     (await write('entry_50', 'Otter')).close();
     waiting.draft.change('Grey heron');
     waiting.draft.save();

@@ -5,16 +5,19 @@ import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 import type { DraftField } from './draft';
 
-/** The pages that have a draft, by its place and name. */
+/** The open page that owns each draft, by the draft's context and name. */
 const pages = new Map<string, DestroyRef>();
 
 /**
- * Names the draft of a form. The same form can be open in another tab of the menu, and neither must write over the other: this
- * one gets a draft of its own then. After the app has ended, what was typed in each comes back one after the other, and so does
- * what was typed before the site had the thing, under the name of that time.
+ * Chooses the name under which a form stores its draft.
  *
- * @param name Tells the form apart from others of its place. The names of its fields begin with it.
- * @param component Of an activity whose form takes files.
+ * The same form can be open in several tabs of the main menu. So that their drafts don't overwrite each other, each
+ * further page gets a numbered name ("2-name"). A name that has a stored draft and no open page is preferred, so after
+ * a restart the drafts are restored one at a time. That includes drafts under the form's earlier names, from before its
+ * record reached the site.
+ *
+ * @param name Distinguishes the form from others in its context. The names of the form's fields start with it.
+ * @param component The activity's component, if the form has attachments.
  */
 export async function nameDraft(
     page: DestroyRef,
@@ -29,19 +32,19 @@ export async function nameDraft(
     ]);
     const filled = fields.flat();
     const place = sortAndStringify({ siteId, contextLevel, contextInstanceId, extraParams });
-    const count = (one: string): string[] =>
-        Array.from({ length: pages.size + filled.length + 1 }, (_, index) => (index ? `${index + 1}-${one}` : one));
-    const names = count(name);
+    const getNumberedNames = (base: string): string[] =>
+        Array.from({ length: pages.size + filled.length + 1 }, (_, index) => (index ? `${index + 1}-${base}` : base));
+    const names = getNumberedNames(name);
     const own = names.find(other => pages.get(place + other) === page);
     if (own) {
         return own;
     }
 
-    const free = [...names, ...earlierNames.flatMap(count)].filter(
+    const free = [...names, ...earlierNames.flatMap(getNumberedNames)].filter(
         other => (pages.get(place + other) ?? page) === page,
     );
-    const left = free.find(other => filled.some(field => `${field}_`.startsWith(`${other}_`)));
-    const chosen = left ?? free[0];
+    const withDraft = free.find(other => filled.some(field => `${field}_`.startsWith(`${other}_`)));
+    const chosen = withDraft ?? free[0];
 
     if (!page.destroyed) {
         pages.set(place + chosen, page);

@@ -7,16 +7,16 @@ import { CoreEditorDraftChoiceComponent } from '../components/draft-choice/draft
 import type { EditorDraftRow } from '../services/database/editor';
 import { CoreEditorOffline } from '../services/editor-offline';
 
-/** How often a text is stored while somebody goes on typing, in milliseconds. */
+/** How often the draft is saved while the user keeps typing, in milliseconds. */
 const DRAFT_AUTOSAVE_FREQUENCY = 5000;
 
-/** Who stops typing for that long has it stored at once. */
-const PAUSE = 1000;
+/** The draft is also saved when the user has stopped typing for this many milliseconds. */
+const TYPING_PAUSE = 1000;
 
-/** What an editor writes into an empty field. */
+/** Markup that editors produce for an empty field. */
 const EMPTY_TEXTS = ['<p></p>', '<p><br></p>', '<br>', '<p>&nbsp;</p>', '<p><br>&nbsp;</p>'];
 
-/** Which field it is. */
+/** Identifies the field that a draft belongs to. */
 export type DraftField = [
     contextLevel: string,
     contextInstanceId: number,
@@ -24,25 +24,25 @@ export type DraftField = [
     extraParams: Record<string, unknown> | undefined,
 ];
 
-/** Stores the text of one field while it is edited, and brings it back when the field is opened again. */
+/** Saves a field's text as a draft while it is edited, and restores the draft when the field is opened again. */
 export class EditorDraft implements StoredDraft {
-    /** What the page gave. Drafts are judged against it. */
+    /** The text that the page put into the field. A stored draft is compared with it to detect a newer version. */
     originalContent: string;
     wasRestored = false;
 
-    /** Last text that was stored, or that the page gave. */
+    /** The text that was last saved, or that the page last put into the field. */
     private lastDraft: string;
-    /** Rises when the text gets another ground: what is still being stored then says nothing about it. */
-    private round = 0;
+    /** Incremented by `start`, so that a save that began earlier doesn't update `lastDraft` when it finishes. */
+    private generation = 0;
     private running?: Promise<unknown>;
     private pause?: ReturnType<typeof setTimeout>;
     private readonly timer = setInterval(() => void this.save(), DRAFT_AUTOSAVE_FREQUENCY);
     private readonly pageInstance = `app_${Date.now()}`;
 
     /**
-     * @param getText What the form holds now.
-     * @param isTyped Whether that was typed, and doesn't come from the site: before the editor was ready, or in one that this
-     *     one takes the place of.
+     * @param getText Returns the field's current text.
+     * @param isTyped Whether the initial text was typed by the user instead of loaded from the site: either before the
+     * editor was ready, or in an earlier editor that this one replaces.
      */
     constructor(
         private readonly field: DraftField,
@@ -55,19 +55,20 @@ export class EditorDraft implements StoredDraft {
     }
 
     /**
-     * Resolves with what was typed here before, unless the field holds it already.
+     * Resolves with the stored draft, unless the field already holds that text or the user declines the draft.
      *
-     * @param describe For fields that don't hold HTML: turns their text into HTML, so that the user can compare two versions.
+     * @param describe For fields that don't hold HTML: turns their text into HTML, so that the user can compare two
+     * versions.
      */
     async restore(
         describe = (text: string): string => text,
     ): Promise<{ text: string; isChanged: boolean } | undefined> {
         const { field, isTyped, originalContent, pageInstance, siteId } = this;
-        const ground = isTyped ? undefined : originalContent;
-        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, ground, siteId);
-        if (!draft || !(await this.isWanted(draft, describe))) {
+        const baseText = isTyped ? undefined : originalContent;
+        const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, baseText, siteId);
+        if (!draft || !(await this.shouldRestore(draft, describe))) {
             if (isTyped) {
-                // Perhaps nobody has stored it yet.
+                // The typed text may not have been saved yet.
                 this.start(draft?.drafttext ?? '', draft?.originalcontent ?? '');
                 await this.save();
             }
@@ -82,7 +83,7 @@ export class EditorDraft implements StoredDraft {
         return { text, isChanged: text !== this.originalContent };
     }
 
-    /** The page has given the field another text. */
+    /** Starts a new draft from a text that the page has put into the field. */
     replace(text: string): void {
         this.start(text, text);
         void this.store(text);
@@ -90,24 +91,24 @@ export class EditorDraft implements StoredDraft {
 
     saveSoon(): void {
         clearTimeout(this.pause);
-        this.pause = setTimeout(() => void this.save(), PAUSE);
+        this.pause = setTimeout(() => void this.save(), TYPING_PAUSE);
     }
 
     async save(): Promise<void> {
-        const { round } = this;
+        const { generation } = this;
         const text = this.getText();
-        if (text === this.lastDraft || !(await this.store(text)) || round !== this.round) {
+        if (text === this.lastDraft || !(await this.store(text)) || generation !== this.generation) {
             return;
         }
 
         this.lastDraft = text;
-        // Whoever is writing wants to hear nothing.
+        // Shows no "saved" message if the user has typed more in the meantime.
         if (text === this.getText()) {
             this.onSaved();
         }
     }
 
-    /** What is typed from now on is a new draft. */
+    /** Ends the draft and resolves with the statement that deletes it. Later input starts a new draft. */
     async end(): Promise<SqlStatement> {
         clearTimeout(this.pause);
         this.start(this.getText(), this.originalContent);
@@ -120,21 +121,24 @@ export class EditorDraft implements StoredDraft {
         void this.store(this.getText());
     }
 
-    /** The form was sent or left. */
+    /** Deletes the draft after the form was submitted or cancelled. */
     async drop(): Promise<void> {
         await this.end();
         await CoreEditorOffline.deleteDraft(...this.field, this.siteId);
     }
 
-    /** Stores what was typed last: a page that goes without a word has not sent it. */
+    /** Saves the latest input, in case the page closes without having submitted or cancelled its form. */
     destroy(): void {
         clearInterval(this.timer);
         clearTimeout(this.pause);
         void this.save();
     }
 
-    /** Until something else is typed, a draft that isn't stays and can be chosen the next time. */
-    private async isWanted(
+    /**
+     * Decides whether to restore a draft, and asks the user if the original text has changed since the draft began. A
+     * declined draft stays stored until the user types again, so it is offered again the next time.
+     */
+    private async shouldRestore(
         { drafttext, originalcontent }: EditorDraftRow,
         describe: (text: string) => string,
     ): Promise<boolean> {
@@ -147,8 +151,8 @@ export class EditorDraft implements StoredDraft {
             return false;
         }
 
-        // What was typed is also in a text that the site has refused, with other markup around it. Of one that was sent before
-        // the draft was, the site may have changed the markup as well.
+        // Compares content, not markup. A text that the site has refused holds the draft's words in other markup, and
+        // the site may have changed the markup of the text that the draft started from.
         return (
             !originalContent ||
             [drafttext, originalcontent ?? ''].some(text => isSameContent(text, originalContent)) ||
@@ -157,13 +161,13 @@ export class EditorDraft implements StoredDraft {
     }
 
     private start(text: string, originalContent: string): void {
-        this.round++;
+        this.generation++;
         this.lastDraft = text;
         this.originalContent = originalContent;
         this.wasRestored = false;
     }
 
-    /** Resolves with whether the device has it. It hasn't once another page has opened the field. */
+    /** Resolves with whether the text was saved. Saving fails once another page has opened the same field. */
     private store(text: string): Promise<boolean> {
         const { field, pageInstance, originalContent, siteId } = this;
         const stored = CoreEditorOffline.saveDraft(...field, pageInstance, text, originalContent, siteId).then(
@@ -176,13 +180,15 @@ export class EditorDraft implements StoredDraft {
     }
 }
 
-/** The last question. A form can have several drafts, and each question waits until the one before is answered. */
-let asking: Promise<boolean | undefined> = Promise.resolve(false);
+/** The latest dialog. A form can have several drafts, and each dialog waits until the previous one has closed. */
+let lastDialog: Promise<boolean | undefined> = Promise.resolve(false);
 
-/** Shows both versions and has the user choose: the text that the draft was made of has changed since. */
+/**
+ * Shows the draft and the text that has changed since the draft began. Resolves with whether the user chose the draft.
+ */
 async function askForDraft(draft: string, changed: string): Promise<boolean> {
     const options = { component: CoreEditorDraftChoiceComponent, componentProps: { changed, draft } };
-    asking = asking.then(() => ignoreErrors(CoreDomUtils.openModal<boolean>(options)));
+    lastDialog = lastDialog.then(() => ignoreErrors(CoreDomUtils.openModal<boolean>(options)));
 
-    return !!(await asking);
+    return !!(await lastDialog);
 }

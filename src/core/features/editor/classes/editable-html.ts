@@ -1,60 +1,77 @@
 /**
- * The name of what is set aside while a text is edited. Nobody outside knows it, so no text and nothing that is pasted can
- * have the editor put something back that was never there.
+ * Markup that is unsafe or unknown to the editor is "set aside" during editing: it is replaced by a placeholder, and
+ * `toFormHtml` restores it. This attribute marks a placeholder, and is the prefix of the editor's other attributes. The
+ * name is random, so that no loaded or pasted text can forge a placeholder.
  */
 const ASIDE = `data-aside-${crypto.randomUUID().slice(0, 8)}`;
 
-/** The tag that an element had, when the editor needs another one. Empty for an element that the text doesn't have. */
+/** Holds an element's original tag if the editor needs another one. Empty for an element that the editor has added. */
 const TAG = `${ASIDE}_tag`;
 
-/** What stands between two elements, such as a line break or a comment. Written as text, the editor would show it. */
+/**
+ * These refer to the white space and comments before and after a block. Left in place, the editor would show them as
+ * text.
+ */
 const BEFORE = `${ASIDE}_before`;
 const AFTER = `${ASIDE}_after`;
 
-/** In a class, it tells two elements apart that the editor would take for one: it looks at tags, classes and styles only. */
-const SELF = `${ASIDE}_self`;
+/**
+ * As a prefix of a unique class, keeps Squire from merging two elements: it compares only tags, classes and styles. As
+ * an attribute, marks an inline element that contains blocks.
+ */
+const DISTINCT = `${ASIDE}_self`;
 
-/** Elements that do something by being in a page, whoever wrote them, and that nobody sees. */
+/** Invisible elements, most of which take effect as soon as they are in a page. */
 const HIDDEN_ELEMENT = /^(script|style|link|meta|base|title|noscript|dialog|template|datalist|param)$/;
 
-/** Attributes that run, fetch, take the focus, or mix up the names of the page's own elements and fields. */
+/** Attributes that run code, load content, take the focus, or clash with the ids and field names of the app's page. */
 const ACTIVE_ATTRIBUTE = /^(on[a-z]+|srcdoc|id|name|form|slot|autofocus|autoplay|popover)$/i;
 const PLAIN_NAME = /^[\w:.-]+$/;
 
-/** What can be written in. Elements of other names are media, fields and the like: they are shown as pictures. */
+/** The elements that can be edited. All others, such as media and form fields, are shown as placeholder images. */
 const INLINE =
     /^(a|abbr|acronym|b|bdi|bdo|big|br|cite|code|data|del|dfn|em|font|hr|i|img|ins|kbd|label|mark|nobr|q|rp|rt|ruby|s|samp|small|span|strike|strong|sub|sup|time|tt|u|var|wbr)$/;
 const BLOCK =
     /^(address|article|aside|blockquote|caption|center|col|colgroup|dd|details|div|dl|dt|fieldset|figcaption|figure|footer|h[1-6]|header|hgroup|legend|li|main|menu|nav|ol|p|pre|section|summary|table|tbody|td|tfoot|th|thead|tr|ul)$/;
 
-/** The editor would turn a whole cell into a list, so its text has a line of its own in there. */
+/**
+ * Elements whose text is wrapped in a block. Without it, Squire would turn the whole element, such as a cell, into a
+ * list.
+ */
 const HOLDS_LINES = /^(td|th|dd|dt|caption|figcaption|blockquote|details|fieldset)$/;
 
-/** Without a line break in it, nobody can write in an empty one. */
+/** Blocks that need a `<br>` when they are empty, or the user can't put the caret into them. */
 const NEEDS_LINE = /^(p|div|li|h[1-6]|td|th|dd|dt|blockquote|pre|figcaption|caption|summary)$/;
 const LIST = /^(ul|ol|li)$/;
 const VOID = /^(area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/;
 
-/** What the editor writes for some tags. The first two stand for what is meant, so sites get those also for the others. */
+/**
+ * The tags that Squire needs in place of others. When the text is saved, `FORM_NAMES` turns every `b` and `i` into the
+ * semantic `strong` and `em`.
+ */
 const EDITED_NAMES: Record<string, string> = { strong: 'b', em: 'i', strike: 's', del: 's' };
 const FORM_NAMES: Record<string, string> = { b: 'strong', i: 'em' };
 const OTHER_INLINE = /^(big|label|mark|nobr|tt)$/;
 
-/** Where a picture keeps its address on the site while it is shown from the device. */
+/** The attribute that holds a picture's URL on the site while `src` points to the copy on the device. */
 export const ORIGINAL_SOURCE = 'data-original-src';
 
-/** Everything that the browser writes between "<" and ">", and comments. */
+/** Matches the tags and comments in HTML that the browser has serialised. */
 const MARKUP = /<!--[\s\S]*?-->|<(\/?)([a-z][^\s>]*)((?: [^\s=>]+="[^"]*")*)>/gi;
 
-/** The editor holds the caret's place with it. Between two letters it parts the words of some languages. */
-const PLACE_HOLDER = /(^|>)\u200B+|\u200B+(?=<|$)/g;
+/**
+ * Matches the zero-width spaces that Squire inserts as caret placeholders. Those between two letters are not matched,
+ * because they separate words in some languages.
+ */
+const CARET_PLACEHOLDER = /(^|>)\u200B+|\u200B+(?=<|$)/g;
 
 const piecesAside: string[] = [];
 const piecesByText = new Map<string, number>();
 
 /**
- * Elements of a text to edit in the page. It isn't cleaned, because the form would lose what was cleaned away: instead
- * whatever could act in the page, or isn't known to the editor, is set aside, and comes back with `toFormHtml`.
+ * Converts HTML into elements that are safe to edit in the page. The HTML isn't cleaned, because the form would lose
+ * the removed markup. Instead, markup that is active or unknown to the editor is set aside, and `toFormHtml` restores
+ * it.
  */
 export function toEditable(html: string): DocumentFragment {
     const template = document.createElement('template');
@@ -62,9 +79,9 @@ export function toEditable(html: string): DocumentFragment {
     arrange(template.content);
 
     // Should an active element have been missed, none of the text enters the page. It can still be edited as HTML.
-    if (!findWritten(template.content).every(isInert)) {
-        const line = makeUnwritten('div');
-        line.append(makeTextPicture(html, 'HTML'));
+    if (!findContentElements(template.content).every(isInert)) {
+        const line = makeEditorOnlyElement('div');
+        line.append(makeTextPlaceholder(html, 'HTML'));
         template.content.replaceChildren(line);
     }
 
@@ -73,19 +90,19 @@ export function toEditable(html: string): DocumentFragment {
 
 /** Sets aside the frames and other active parts of pasted content, which is otherwise ready for the editor. */
 export function setActivePartsAside(content: DocumentFragment): void {
-    for (const element of findWritten(content)) {
+    for (const element of findContentElements(content)) {
         if (isKnown(element)) {
             setAttributesAside(element);
         } else {
-            setElementAside(element, makePicture(element));
+            setElementAside(element, makePlaceholder(element));
         }
     }
 }
 
-/** What the area holds as the form sends it: with the site's addresses, and with all that was set aside. */
+/** Converts the area's HTML into the form's value: restores the site's URLs and all markup that was set aside. */
 export function toFormHtml(html: string): string {
     const ends: string[] = [];
-    // The halves of a paragraph that was parted both have what stood before it.
+    // When a paragraph is split, both halves refer to the markup that preceded it. That markup is written only once.
     const written = new Set<string>();
 
     const writeGap = (index: string | undefined): string => {
@@ -125,10 +142,10 @@ export function toFormHtml(html: string): string {
 
             return before + (tag && `<${tag}${restoreAttributes(attributes)}>`) + (VOID.test(name) ? after : '');
         })
-        .replace(PLACE_HOLDER, '$1');
+        .replace(CARET_PLACEHOLDER, '$1');
 }
 
-/** Whether there is anything but blanks. */
+/** Whether the area contains a picture or any text other than white space. */
 export function hasContent(area: HTMLElement): boolean {
     return /[^\s\u200B]/.test(area.textContent) || !!area.querySelector('img');
 }
@@ -137,7 +154,7 @@ export function holdsLines(element: Element): boolean {
     return [...element.children].some(({ localName }) => BLOCK.test(localName));
 }
 
-/** Gives an element another tag. Its content, its attributes and its place stay. */
+/** Replaces an element with one that has another tag, and the same content and attributes. */
 export function changeTag(element: Element, tag: string, originalTag?: string): HTMLElement {
     const replacement = document.createElement(tag);
     for (const attribute of [...element.attributes]) {
@@ -154,13 +171,13 @@ export function changeTag(element: Element, tag: string, originalTag?: string): 
     return replacement;
 }
 
-/** Makes elements what the editor expects: lines beside lines, or words beside words. */
+/** Restructures an element as Squire expects it: its children are either all blocks or all inline. */
 function arrange(parent: Element | DocumentFragment): void {
     const name = parent instanceof Element ? parent.localName : undefined;
     const blocks = new Set<Node>();
     for (const child of [...parent.children]) {
         const arranged = arrangeElement(child);
-        if (BLOCK.test(arranged.localName) || arranged.hasAttribute(SELF)) {
+        if (BLOCK.test(arranged.localName) || arranged.hasAttribute(DISTINCT)) {
             blocks.add(arranged);
         }
     }
@@ -169,10 +186,10 @@ function arrange(parent: Element | DocumentFragment): void {
         arrangeLines(parent, blocks);
     }
     if (parent instanceof Element) {
-        tellApart(parent, !!blocks.size);
+        preventMerging(parent, !!blocks.size);
     }
     if (name && NEEDS_LINE.test(name) && ![...parent.childNodes].some(isVisible)) {
-        parent.append(makeUnwritten('br'));
+        parent.append(makeEditorOnlyElement('br'));
     }
 }
 
@@ -182,7 +199,7 @@ function isKnown(element: Element): boolean {
 }
 
 /** The elements that come from the text: all but the editor's placeholders. */
-function findWritten(content: DocumentFragment): Element[] {
+function findContentElements(content: DocumentFragment): Element[] {
     return [...content.querySelectorAll(`:not([${ASIDE}])`)];
 }
 
@@ -200,7 +217,7 @@ function arrangeElement(element: Element): Element {
         return setElementAside(element, document.createElement('input'));
     }
     if (!isKnown(element)) {
-        return setElementAside(element, makePicture(element));
+        return setElementAside(element, makePlaceholder(element));
     }
 
     setAttributesAside(element);
@@ -212,13 +229,13 @@ function arrangeElement(element: Element): Element {
     return arranged;
 }
 
-/** Gives words between blocks a line of their own, and sets aside what is no word. */
+/** Wraps inline content between blocks in a block of its own, and sets aside the invisible nodes between blocks. */
 function arrangeLines(parent: Element | DocumentFragment, blocks: ReadonlySet<Node>): void {
     let run: ChildNode[] = [];
     const endRun = (next: Element | null): void => {
         const previous = run.at(0)?.previousSibling as Element | null | undefined;
         if (run.some(isVisible)) {
-            const line = makeUnwritten('div');
+            const line = makeEditorOnlyElement('div');
             parent.insertBefore(line, next);
             line.append(...run);
         } else if (run.length && (next || previous)) {
@@ -239,9 +256,9 @@ function arrangeLines(parent: Element | DocumentFragment, blocks: ReadonlySet<No
     endRun(null);
 }
 
-let selfCount = 0;
+let distinctCount = 0;
 
-function tellApart(element: Element, hasBlocks: boolean): void {
+function preventMerging(element: Element, hasBlocks: boolean): void {
     const { localName } = element;
     const isInline = INLINE.test(localName);
     const isAlike =
@@ -253,11 +270,11 @@ function tellApart(element: Element, hasBlocks: boolean): void {
 
     if (!isAlike) {
         const written = element.getAttribute('class');
-        element.setAttribute('class', `${written === null ? '' : `${written} `}${SELF}-${(selfCount += 1)}`);
+        element.setAttribute('class', `${written === null ? '' : `${written} `}${DISTINCT}-${(distinctCount += 1)}`);
     }
     if (isInline && hasBlocks) {
-        // A link around paragraphs is a block itself.
-        element.setAttribute(SELF, '');
+        // An inline element around blocks, such as a link around paragraphs, is treated as a block.
+        element.setAttribute(DISTINCT, '');
     }
 }
 
@@ -275,7 +292,7 @@ function serialize(node: Node): string {
           : node.textContent!;
 }
 
-function makeUnwritten(tag: string): HTMLElement {
+function makeEditorOnlyElement(tag: string): HTMLElement {
     const element = document.createElement(tag);
     element.setAttribute(TAG, '');
 
@@ -306,14 +323,14 @@ function setFormAside(form: HTMLFormElement): Element {
     Element.prototype.replaceWith.call(form, box);
     box.append(form);
 
-    const picture = makeTextPicture(box.innerHTML, box.textContent.trim() || 'form');
+    const picture = makeTextPlaceholder(box.innerHTML, box.textContent.trim() || 'form');
     box.replaceWith(picture);
 
     return picture;
 }
 
 /** A placeholder that shows `label` and is saved as `html`. */
-function makeTextPicture(html: string, label: string): HTMLImageElement {
+function makeTextPlaceholder(html: string, label: string): HTMLImageElement {
     const picture = document.createElement('img');
     picture.alt = label;
     picture.setAttribute(ASIDE, String(keepPiece(html)));
@@ -321,8 +338,11 @@ function makeTextPicture(html: string, label: string): HTMLImageElement {
     return picture;
 }
 
-/** Stands for a film, a frame, a field or a drawing, so that it can be passed, moved and deleted like a letter. */
-function makePicture(element: Element): HTMLImageElement {
+/**
+ * Creates the placeholder for a video, frame, field or drawing. As an image, it can be moved and deleted like a
+ * character.
+ */
+function makePlaceholder(element: Element): HTMLImageElement {
     const picture = document.createElement('img');
     const words = element.getAttribute('title') ?? element.getAttribute('aria-label') ?? element.textContent.trim();
     picture.alt = words || element.localName;
@@ -345,7 +365,7 @@ function setAttributesAside(element: Element): void {
         return;
     }
 
-    // All of them, because their order is to stay.
+    // Removes all attributes and adds them again, to preserve their order.
     attributes.forEach(attribute => element.removeAttributeNode(attribute));
     for (const attribute of attributes) {
         if (isActive(attribute)) {
@@ -361,7 +381,7 @@ function isActive({ name, value }: Attr): boolean {
         return false;
     }
 
-    // Browsers ignore blanks inside.
+    // Browsers ignore tabs and line breaks inside "javascript:".
     return ACTIVE_ATTRIBUTE.test(name) || (PLAIN_NAME.test(name) && /javascript:/i.test(value.replace(/\s/g, '')));
 }
 
@@ -376,8 +396,8 @@ function readAttribute(attributes: string, name: string): string | undefined {
     return attributes.slice(valueStart, attributes.indexOf('"', valueStart));
 }
 
-const OWN_ATTRIBUTES = new RegExp(` (?:${TAG}|${BEFORE}|${AFTER}|${SELF})="[a-z\\d]*"`, 'g');
-const OWN_CLASS = new RegExp(` class="${SELF}-\\d+"| ${SELF}-\\d+(?=")`, 'g');
+const OWN_ATTRIBUTES = new RegExp(` (?:${TAG}|${BEFORE}|${AFTER}|${DISTINCT})="[a-z\\d]*"`, 'g');
+const OWN_CLASS = new RegExp(` class="${DISTINCT}-\\d+"| ${DISTINCT}-\\d+(?=")`, 'g');
 
 function restoreAttributes(attributes: string): string {
     const restored = attributes.includes(ASIDE)

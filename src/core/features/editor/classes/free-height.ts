@@ -1,6 +1,6 @@
 import type { IonContent } from '@ionic/angular/ion-content';
 
-/** How many pixels the page has left below what is in it; fewer than none when it is full. */
+/** Returns the unused height below a page's content, in pixels. It is negative if the content overflows. */
 export async function getFreeHeight(content: IonContent | null): Promise<number> {
     const scrollElement = await content?.getScrollElement();
     const host = (scrollElement?.getRootNode() as Partial<ShadowRoot> | undefined)?.host;

@@ -3,8 +3,8 @@ import { ToastDuration } from '@core/services/utils/dom/toasts';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 
 /**
- * Puts pictures that were pasted into a text to the files of its form, or says that they were left out. As part of the text,
- * a single one would make it megabytes long.
+ * Adds pasted pictures to the form's attachments, or tells the user that they were left out. Embedded in the text, a
+ * single picture would make the text megabytes long.
  *
  * @param editor The editor's element.
  */
@@ -27,7 +27,10 @@ export async function attachPictures(editor: Element, pictures: readonly File[])
     );
 }
 
-/** The files beside the text, but none of another text of the same form, such as the next question's. */
+/**
+ * Finds the attachments field that belongs to the editor, and not to another editor of the form, such as the next
+ * question's.
+ */
 function findAttachments(editor: Element): Element | null {
     for (let parent = editor.parentElement; parent; parent = parent.parentElement) {
         if (parent.querySelectorAll(editor.localName).length > 1) {

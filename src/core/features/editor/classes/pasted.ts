@@ -1,63 +1,63 @@
 import { cleanHtml } from '@core/utils/clean-html';
 
-/** What says something. All other attributes are the looks of the place where a text comes from. */
-const MEANING = /^(href|src|alt|title|dir|colspan|rowspan|start|reversed|controls|data-original-src)$/;
+/** The attributes that carry meaning. All others only reflect the styling of the source, and are removed. */
+const KEPT_ATTRIBUTE = /^(href|src|alt|title|dir|colspan|rowspan|start|reversed|controls|data-original-src)$/;
 
-/** The styles by which editors write bold, italic and underlined words. */
+/** The CSS properties that other editors use for bold, italic and underlined text. */
 const STYLES = ['font-weight', 'font-style', 'text-decoration'];
 const NO_STYLE = /^(normal|400|none)$/;
 
-/** The library writes it before what is copied out of an editor. */
-const OWN = '<!-- squire -->';
+/** Squire puts this comment before content that is copied from one of the app's editors. */
+const EDITOR_MARKER = '<!-- squire -->';
 
 export interface Pasted {
     content: DocumentFragment;
 
-    /** Pictures that no address leads to. */
+    /** Pictures that were embedded as data URLs. */
     pictures: File[];
 
-    /** Whether there were pictures that only the program can read where they come from. */
+    /** Whether pictures were dropped because only the source program can read their URLs. */
     hasLostPictures: boolean;
 }
 
-/** What comes from word processors and pages keeps its words, lists, tables, links and styles, but no fonts and colours. */
+/** Cleans pasted HTML. Text, lists, tables, links and emphasis are kept; fonts and colours are removed. */
 export async function cleanPasted(html: string): Promise<Pasted> {
     const content = await cleanHtml(html);
 
-    if (!html.includes(OWN)) {
+    if (!html.includes(EDITOR_MARKER)) {
         readLists(content);
         const levels = readLevels(content);
         content.querySelectorAll('style, script').forEach(element => element.remove());
-        content.querySelectorAll('*').forEach(clearLooks);
+        content.querySelectorAll('*').forEach(removeStyling);
         nestLists(content, levels);
     }
 
     return { content, ...(await takePictures(content)) };
 }
 
-function clearLooks(element: Element): void {
+function removeStyling(element: Element): void {
     const { style } = element as HTMLElement;
     const styles = STYLES.map(name => [name, style.getPropertyValue(name)]).filter(([, value]) => value);
-    // Some editors write a whole text as bold, and then that it isn't.
+    // Some editors wrap a whole text in `<b>` and cancel that with `font-weight: normal`.
     const isUndone = /^(b|strong|i|em)$/.test(element.localName) && styles.some(([, value]) => NO_STYLE.test(value));
 
     for (const { name } of [...element.attributes]) {
-        if (!MEANING.test(name)) {
+        if (!KEPT_ATTRIBUTE.test(name)) {
             element.removeAttribute(name);
         }
     }
     if (isUndone || element.matches('font, div:has(> p, > div, > ul, > ol, > table)')) {
         element.replaceWith(...element.childNodes);
     } else if (element.localName === 'span') {
-        const said = styles.filter(([, value]) => !NO_STYLE.test(value));
-        said.forEach(([name, value]) => style.setProperty(name, value));
-        if (!said.length) {
+        const keptStyles = styles.filter(([, value]) => !NO_STYLE.test(value));
+        keptStyles.forEach(([name, value]) => style.setProperty(name, value));
+        if (!keptStyles.length) {
             element.replaceWith(...element.childNodes);
         }
     }
 }
 
-/** A well-known word processor writes lists as paragraphs that begin with their bullet or number. */
+/** Converts the lists of word processors that write each item as a paragraph starting with its bullet or number. */
 function readLists(content: DocumentFragment): void {
     for (const paragraph of content.querySelectorAll('p[style*="mso-list"]')) {
         const marker = [...paragraph.querySelectorAll('[style*="mso-list"]')].find(({ attributes }) =>
@@ -75,7 +75,10 @@ function readLists(content: DocumentFragment): void {
     }
 }
 
-/** The levels of items, where these tell them: some programs write all on the first one, or each in a list of its own. */
+/**
+ * Reads the nesting levels that list items declare. Some programs don't nest their lists: they put all items into one
+ * flat list, or each item into a list of its own.
+ */
 function readLevels(content: DocumentFragment): Map<Element, number> {
     const items = [...content.querySelectorAll('ul > li, ol > li')].map(item => {
         const [, level] = /mso-list:[^;]*level(\d)/i.exec(item.getAttribute('style') ?? '') ?? [];
@@ -101,7 +104,7 @@ function nestLists(content: DocumentFragment, levels: ReadonlyMap<Element, numbe
     for (const list of content.querySelectorAll('ul, ol')) {
         const previous = list.previousElementSibling;
         const isDeeper = list.firstElementChild?.matches('ul, ol');
-        // Who writes several items into a list means a list.
+        // A list with several items is a separate list. One with a single item continues the previous list.
         const isNextItem = previous?.localName === list.localName && list.childElementCount === 1;
         if ((isDeeper || isNextItem) && previous?.matches('ul, ol') && levels.has(list.querySelector('li')!)) {
             previous.append(...list.childNodes);
@@ -110,7 +113,10 @@ function nestLists(content: DocumentFragment, levels: ReadonlyMap<Element, numbe
     }
 }
 
-/** A picture that is written as text would make the text megabytes long. */
+/**
+ * Removes the pictures that have no web URL, and returns the embedded ones as files: they would make the text megabytes
+ * long.
+ */
 async function takePictures(content: DocumentFragment): Promise<Omit<Pasted, 'content'>> {
     const pictures: File[] = [];
     let hasLostPictures = false;

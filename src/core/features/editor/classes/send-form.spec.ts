@@ -19,7 +19,7 @@ it('The draft of a form goes in the step in which its work is stored, and stays 
     const send = (table: string): Promise<void> =>
         sendForm(undefined, draft, site.getId(), async () => {
             await storeWork(site, table, [{ text: 'Boots' }]);
-            // The field loses the focus while the site is slow.
+            // The field loses the focus while the request is in progress.
             draft.change('Boots');
             draft.save();
         });

@@ -3,10 +3,10 @@ import { sendWithDrafts, type StoredDraft } from '@core/classes/outbox/store-wor
 import { CoreEvents } from '@core/singletons/events';
 
 /**
- * Sends a form whose work is stored first. From then on the device has no draft of it, unless the site refuses it: whoever
- * found both would send it twice.
+ * Sends a form through an outbox. The form's drafts are deleted when the work is stored, and saved again if the site
+ * refuses it. A user who found both the draft and the stored work would send the text twice.
  *
- * @param draft Of the whole form. Editors have their own.
+ * @param draft The draft of the whole form. Editors in the form add their own drafts.
  */
 export function sendForm<Result>(
     form: ElementRef<HTMLElement> | undefined,

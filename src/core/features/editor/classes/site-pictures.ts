@@ -3,16 +3,19 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { ORIGINAL_SOURCE } from './editable-html';
 
-/** Stands for a picture until it is known where it is. Its own address would be asked for without the user's key. */
-const NOTHING = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
+/**
+ * A transparent image, shown until a picture's source is known. The original URL would be requested without the user's
+ * token.
+ */
+const BLANK_IMAGE = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==';
 
-/** Those that are still looked for. A text that was brought back has new ones. */
-const awaited = new WeakSet<Element>();
+/** The pictures whose source is being looked up. Undo and redo create new elements, which are looked up again. */
+const pending = new WeakSet<Element>();
 
 /**
- * Has the site's pictures in a text come from the device.
+ * Points the site's pictures in a text to sources that the app can load, such as their copies on the device.
  *
- * @param change Makes a change that isn't the writer's.
+ * @param change Applies a change to the text without counting it as the user's edit.
  */
 export function showSitePictures(
     root: ParentNode,
@@ -25,26 +28,26 @@ export function showSitePictures(
         return;
     }
 
-    for (const picture of root.querySelectorAll(`img[src]:not([${ORIGINAL_SOURCE}]), img[src="${NOTHING}"]`)) {
+    for (const picture of root.querySelectorAll(`img[src]:not([${ORIGINAL_SOURCE}]), img[src="${BLANK_IMAGE}"]`)) {
         const url = picture.getAttribute(ORIGINAL_SOURCE) ?? picture.getAttribute('src')!;
         if (
-            awaited.has(picture) ||
+            pending.has(picture) ||
             !CoreUrlUtils.isDownloadableUrl(url) ||
             (site.isSitePluginFileUrl(url) && !site.canDownloadFiles())
         ) {
             continue;
         }
 
-        awaited.add(picture);
+        pending.add(picture);
         change(() => {
             picture.setAttribute(ORIGINAL_SOURCE, url);
-            picture.setAttribute('src', NOTHING);
+            picture.setAttribute('src', BLANK_IMAGE);
         });
         void CoreFilepool.getSrcByUrl(site.getId(), url, component, componentId)
             .catch(() => url)
             .then(source => {
                 change(() => picture.setAttribute('src', source));
-                awaited.delete(picture);
+                pending.delete(picture);
             });
     }
 }

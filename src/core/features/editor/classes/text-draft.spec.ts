@@ -24,19 +24,19 @@ it('What somebody has begun to write is there again until it is sent', async () 
     draft.save();
     await vi.waitFor(async () => expect((await open()).text).toBe('Half a sentence'));
 
-    // The app may close while somebody still goes on.
+    // The draft is saved even while the user keeps typing.
     await vi.waitFor(async () => {
         draft.change(`${draft.text}.`);
         expect((await open()).text).toMatch(/^Half a sentence\.+$/);
     });
     draft.save();
 
-    // What waits to be sent has a place of its own.
+    // Text that waits in an outbox needs no draft.
     draft.replace('Waits');
     expect(draft.text).toBe('Waits');
     await vi.waitFor(async () => expect((await open()).text).toBe(''));
 
-    // A whole form, until it is as it was.
+    // The draft of a whole form is kept until the form is back to its original values.
     draft.keep({ name: 'Boots', size: 42 });
     draft.save();
     await vi.waitFor(async () => expect((await open()).getValues()).toEqual({ name: 'Boots', size: 42 }));
@@ -65,7 +65,7 @@ it('What was sent is no draft beside it when the app ends in that moment', async
     draft.save();
     await vi.waitFor(async () => expect((await open()).text).toBe('Hello'));
 
-    // The app doesn't live to see it.
+    // The delayed save never runs, as if the app had closed.
     vi.spyOn(globalThis, 'setTimeout').mockReturnValueOnce(-1 as never);
     draft.change('');
     await site.getDb().insertRecord('comments', { text: 'Hello' });

@@ -6,13 +6,15 @@ import { ignoreErrors } from '@core/utils/promises';
 import { CoreEditorOffline } from '../services/editor-offline';
 import type { DraftField } from './draft';
 
-/** How long a letter may be on the screen only, in milliseconds. */
+/** The longest time that input stays unsaved, in milliseconds. */
 const SAVE_DELAY = 500;
 
-/** All fields of a place are one for their drafts: who comes back goes on writing. */
+/**
+ * All text drafts use the same page instance, so a page that is opened again can overwrite the earlier page's draft.
+ */
 const PAGE_INSTANCE = 'text';
 
-/** What somebody has begun to write in a plain field or a whole form. It is there again when they come back. */
+/** The draft of a plain text field or of a whole form. It is restored when the user opens the form again. */
 export class TextDraft implements StoredDraft {
     text = '';
 
@@ -30,7 +32,7 @@ export class TextDraft implements StoredDraft {
         return String(field) === String(this.field);
     }
 
-    /** Brings back what is stored, once. What was typed meanwhile stays. */
+    /** Restores the stored draft, once. Text that the user has typed in the meantime is kept instead. */
     load(): Promise<void> {
         this.loading ??= this.read();
 
@@ -38,7 +40,7 @@ export class TextDraft implements StoredDraft {
     }
 
     change(text: string): void {
-        // A field that loses the focus tells of it, too.
+        // A field also reports a change when it loses the focus.
         if (text === this.text) {
             return;
         }
@@ -46,29 +48,33 @@ export class TextDraft implements StoredDraft {
         this.text = text;
         this.resume();
         if (!text) {
-            // It may have been sent. Should the app end now, the draft would be there beside the work, and be sent as well.
+            // The field may be empty because its text is being sent. Deletes the draft as soon as the work is stored:
+            // if the app closed before the delayed save, the draft would be restored and the text sent twice.
             this.sending ??= CoreEvents.once('work_stored', () => this.save(), this.siteId);
         }
     }
 
-    /** What a form holds, or nothing while that is as it was. Cheap enough for each redraw. */
+    /**
+     * Saves a form's values as the draft. Pass nothing while the form is unchanged. Cheap enough for each change
+     * detection.
+     */
     keep(values?: object): void {
         this.change(values ? JSON.stringify(values) : '');
     }
 
-    /** Reads what `keep` was given. */
+    /** Returns the values that were passed to `keep`. */
     getValues<Values extends object>(): Partial<Values> {
         return CoreTextUtils.parseJSON<Partial<Values>>(this.text || '{}', {});
     }
 
-    /** Puts a text into the field that is kept elsewhere. */
+    /** Deletes the draft, and sets a text that needs no draft because it is stored elsewhere. */
     replace(text: string): void {
         this.change('');
         this.save();
         this.text = text;
     }
 
-    /** The text stays in its form. */
+    /** Cancels the pending save and resolves with the statement that deletes the draft. `text` is not changed. */
     async end(): Promise<SqlStatement> {
         clearTimeout(this.timeout);
         this.timeout = undefined;
@@ -78,11 +84,11 @@ export class TextDraft implements StoredDraft {
     }
 
     resume(): void {
-        // Not put off by the next letter: some people write without a pause.
+        // Further input doesn't restart the timer, because some users type without a pause.
         this.timeout ??= setTimeout(() => this.save(), SAVE_DELAY);
     }
 
-    /** Stores at once what has not been stored yet. */
+    /** Saves pending changes immediately. */
     save(): void {
         if (!this.timeout) {
             return;

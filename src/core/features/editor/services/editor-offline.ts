@@ -11,18 +11,21 @@ import { DRAFT_TABLE, type EditorDraftKey, type EditorDraftRow } from './databas
 
 type ExtraParams = Record<string, unknown>;
 
-/** In place of a context: here the table tells which name a form has got, and no draft. */
+/**
+ * A special context level. Its rows are not drafts: they map a form's earlier name (`elementid`) to its new one
+ * (`drafttext`).
+ */
 const RENAMED = 'renamed';
 
 /**
- * Keeps what was typed into a field until its form is sent or left. A field has one draft, which belongs to the editor that
- * opened the field last.
+ * Stores the text of a field until its form is submitted or cancelled. A field has one draft, which belongs to the
+ * editor that opened the field last.
  */
 @Injectable({ providedIn: 'root' })
 export class CoreEditorOfflineProvider {
     protected readonly logger = CoreLogger.getInstance('CoreEditorOfflineProvider');
 
-    /** Rejects when there is none. */
+    /** Rejects if the field has no draft. */
     async getDraft(
         contextLevel: string,
         contextInstanceId: number,
@@ -38,7 +41,7 @@ export class CoreEditorOfflineProvider {
         );
     }
 
-    /** The fields of a place in which something was typed. */
+    /** Returns the names of the fields in a context whose draft isn't empty. */
     async getFieldsWithText(
         contextLevel: string,
         contextInstanceId: number,
@@ -49,13 +52,13 @@ export class CoreEditorOfflineProvider {
         const db = await CoreSites.getSiteDb(siteId);
         const drafts = await db.getRecords<EditorDraftRow>(DRAFT_TABLE, place);
 
-        // Editors put something before their names.
+        // The rich text editor prefixes its element id with "id_".
         return drafts.filter(({ drafttext }) => drafttext).map(({ elementid }) => elementid.replace(/^id_/, ''));
     }
 
     /**
-     * Notes that what a form was for is changed in another one now. The drafts stay where they are, also for the form if it is
-     * open: `nameDraft` finds them from there.
+     * Records that a form has a new name, for example because its offline record has reached the site. The drafts keep
+     * the earlier name, so a form that is still open can go on saving them. `nameDraft` finds them through this record.
      */
     async renameForm(earlier: string, name: string, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
@@ -63,7 +66,7 @@ export class CoreEditorOfflineProvider {
         await db.executeBatch([this.getReplacement([RENAMED, 0, earlier, undefined], name)]);
     }
 
-    /** The names of the forms in whose place this one has come. */
+    /** Returns the earlier names that `renameForm` has recorded for a form. */
     async getEarlierNames(name: string, siteId: string): Promise<string[]> {
         const db = await CoreSites.getSiteDb(siteId);
         const notes = await db.getRecords<EditorDraftRow>(DRAFT_TABLE, { contextlevel: RENAMED, drafttext: name });
@@ -71,7 +74,10 @@ export class CoreEditorOfflineProvider {
         return notes.map(({ elementid }) => elementid);
     }
 
-    /** Makes the draft the given editor's own. Resolves with nothing when there was none. */
+    /**
+     * Makes the given editor the owner of the field's draft. Resolves with the draft, or with undefined if there was
+     * none.
+     */
     async resumeDraft(
         contextLevel: string,
         contextInstanceId: number,
@@ -85,7 +91,7 @@ export class CoreEditorOfflineProvider {
         let draft = await ignoreErrors(this.getDraft(...field, siteId));
 
         if (!draft) {
-            // What is typed meanwhile, here or in the editor before, stays.
+            // Doesn't overwrite a draft that this editor or the previous one has saved in the meantime.
             if (await this.writeDraft(field, pageInstance, '', originalContent, siteId, 'NOTHING')) {
                 return undefined;
             }
@@ -135,7 +141,7 @@ export class CoreEditorOfflineProvider {
         }
     }
 
-    /** The statement that deletes a draft. */
+    /** Returns the statement that deletes a field's draft. */
     getDeletion(...field: DraftField): SqlStatement {
         const key = this.fixDraftPrimaryData(...field);
         const conditions = Object.keys(key).map(column => `${column} = ?`);
@@ -143,7 +149,7 @@ export class CoreEditorOfflineProvider {
         return [`DELETE FROM ${DRAFT_TABLE} WHERE ${conditions.join(' AND ')}`, Object.values(key)];
     }
 
-    /** The statement that stores a text in place of a draft. */
+    /** Returns the statement that overwrites a field's draft with a text. */
     getReplacement(field: DraftField, text: string): SqlStatement {
         const key = this.fixDraftPrimaryData(...field);
         const now = Date.now();
@@ -170,9 +176,10 @@ export class CoreEditorOfflineProvider {
     }
 
     /**
-     * In one statement, so that nobody can take the draft over between the question whose it is and the change.
+     * Writes a draft, and resolves with whether a row has changed. It uses a single statement, so that no other editor
+     * can take over the draft between the ownership check and the write.
      *
-     * @param onConflict What to do when there is one.
+     * @param onConflict The SQL action to take if the field already has a draft.
      */
     private async writeDraft(
         field: readonly [string, number, string, ExtraParams | undefined],

@@ -54,12 +54,12 @@ class PageComponent {
     isLoaded = false;
 }
 
-/** Browsers tell what has changed right after it. */
+/** Waits for mutation observers, which report a change asynchronously. */
 const nextTask = (): Promise<void> => new Promise(done => setTimeout(done));
 
 const forms: ComponentRef<FormComponent>[] = [];
 
-/** Opens a form with a text, and gives what a person sees and does there. */
+/** Opens a form with a text, and returns its elements and helpers that act like a user. */
 const open = async (text = '', elementId = 'message', isTyped = false) => {
     const control = new FormControl<string | null>(text);
     if (isTyped) {
@@ -85,7 +85,7 @@ const open = async (text = '', elementId = 'message', isTyped = false) => {
             await nextTask();
         },
         press: async (label: string) => {
-            // On a phone, the buttons come with the focus.
+            // On a phone, the toolbar appears only when the editor has the focus.
             await vi.waitFor(() => expect(findByLabel(element, label), element.innerHTML).toHaveLength(1));
             findByLabel(element, label)[0].click();
             await nextTask();
@@ -203,7 +203,7 @@ describe('The editor', () => {
         pressKey('z');
         expect(control.value).toBeNull();
         await nextTask();
-        // The words that stand in an empty field are no change of the text.
+        // Setting the placeholder must not count as an edit.
         area.dataset['placeholder'] = 'Write something';
         await nextTask();
         pressKey('y');
@@ -322,12 +322,12 @@ describe('Drafts', () => {
         await first.type('new ');
         await vi.waitFor(async () => expect((await getDrafts())[0].drafttext).toContain('new'));
 
-        // The first form never learns that it has gone.
+        // The first form is never destroyed, as when the app is killed.
         const second = await open('<p>old</p>');
         await vi.waitFor(() => expect(second.control.value).toContain('new'));
         await vi.waitFor(() => expect(second.element.textContent).toContain('is back'));
 
-        // The site's text has changed since: the draft was made of another.
+        // The site's text has changed since the draft began.
         const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValueOnce(undefined);
         const third = await open('<p>other</p>');
         await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce());

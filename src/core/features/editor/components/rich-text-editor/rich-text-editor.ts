@@ -40,11 +40,11 @@ import { CoreEditorToolbarComponent } from '../toolbar/toolbar';
 const RESTORE_MESSAGE_CLEAR_TIME = 6000;
 const SAVE_MESSAGE_CLEAR_TIME = 2000;
 
-/** Where the page has less room left than this, in pixels, the editor is as high as its text. */
+/** The editor fills the page's free height only if that makes it higher than this, in pixels. */
 const MIN_HEIGHT = 200;
 
 /**
- * The field for formatted texts. The control holds HTML with the site's addresses, or null without content.
+ * The field for formatted texts. The control holds HTML with the site's URLs, or null if the field is empty.
  *
  *     <form #form>
  *         <core-rich-text-editor
@@ -52,9 +52,8 @@ const MIN_HEIGHT = 200;
  *             [control]="control" [component]="component" [componentId]="cmId" />
  *     </form>
  *
- * With a context and an element id, what is typed is kept on the device and comes back when the field is opened again, until
- * the form is sent or left: pages tell so with `CoreForms.triggerFormSubmittedEvent` and `triggerFormCancelledEvent`, before
- * they go.
+ * Given a context and an element id, the editor saves a draft on the device and restores it when the field is opened again.
+ * To delete the draft, the page calls `CoreForms.triggerFormSubmittedEvent` or `triggerFormCancelledEvent` before it closes.
  */
 @Component({
     selector: 'core-rich-text-editor',
@@ -73,29 +72,29 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     @Input() placeholder = '';
     @Input() name = 'core-rich-text-editor';
 
-    /** Whose files the pictures of the text are. */
+    /** The component that the text's pictures are stored for. */
     @Input() component?: string;
     @Input() componentId?: number;
 
-    /** Whether drafts are kept. They are, unless it says no. */
+    /** Whether drafts are saved. Defaults to true. */
     @Input() autoSave?: boolean | number | string;
 
-    // Which field it is: drafts are kept for each.
+    // These inputs identify the field's draft.
     @Input() contextLevel?: string;
     @Input() contextInstanceId?: number;
     @Input() elementId?: string;
     @Input() draftExtraParams?: Record<string, unknown>;
 
-    /** Id of the element that names the field. In a list item, its label does by itself. */
+    /** Id of the element that labels the field. In an `ion-item`, it defaults to the item's label. */
     @Input() ariaLabelledBy?: string;
 
-    /** What the control holds after each change. */
+    /** Emits the control's value after each change. */
     @Output() readonly contentChanged = new EventEmitter<string | null>();
 
     @ViewChild('editor', { static: true }) protected editor!: ElementRef<HTMLElement>;
     @ViewChild('textarea', { static: true }) protected textarea!: ElementRef<HTMLTextAreaElement>;
 
-    /** Whether the text is shown as people read it, and not as HTML. */
+    /** Whether the text is shown formatted, and not as HTML source. */
     protected rteEnabled = true;
     protected isPhone = CoreScreen.isMobile;
     protected toolbarHidden = this.isPhone;
@@ -104,22 +103,22 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     /** Language key. */
     protected infoMessage?: string;
 
-    /** Nothing until the page has loaded. */
+    /** Undefined until the page has loaded. */
     protected areaEditor?: AreaEditor;
 
-    /** Not before the draft is there, which would take the place of what is typed. */
+    /** False until the draft has been restored, because restoring it would overwrite the user's input. */
     private isReady = false;
 
-    /** What was typed on a keyboard until then. */
+    /** Keyboard input that arrived before the editor was ready. */
     private earlyText = '';
 
-    /** What the area holds, as the form would send it. */
+    /** The area's content, converted with `toFormHtml`. */
     private areaHtml = '';
     private draft?: EditorDraft;
     private messageTimer?: ReturnType<typeof setTimeout>;
     private attached?: CoreCancellablePromise<void>;
     private isDestroyed = false;
-    /** Ends what the editor listens to. */
+    /** Functions that remove the editor's listeners. */
     private readonly releases: (() => void)[] = [];
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     private readonly content = inject(IonContent, { optional: true });
@@ -129,7 +128,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private readonly ready = new Promise<void>(resolve => (this.setReady = resolve));
 
     constructor() {
-        // Whoever gives the focus to a field asks for this, as with the fields of the screen kit.
+        // Code that focuses a field calls this method on the element, as it does for Ionic's fields.
         Object.assign(this.element, { getInputElement: () => this.getInputElement() });
     }
 
@@ -141,14 +140,14 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         const [isRich, { AreaEditor }] = await Promise.all([
             CoreDomUtils.isRichTextEditorEnabled(),
             import('../../classes/area-editor'),
-            // At once, because it pushes down what stands below.
+            // Resizes the editor early, because that moves the content below it.
             this.waitLoadingsDone().then(() => this.fillPage()),
         ]);
         if (this.isDestroyed) {
             return;
         }
 
-        // What it listens to would have the whole app look for changes.
+        // Inside the zone, each of Squire's listeners would trigger change detection.
         const editor = this.zone.runOutsideAngular(() => new AreaEditor(this.editor.nativeElement));
         editor.getRoot().contentEditable = 'false';
         this.areaEditor = editor;
@@ -165,7 +164,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         await this.restoreDraft();
         this.isReady = true;
         if (!this.isDestroyed) {
-            this.beginWriting(editor, isRich);
+            this.startEditing(editor, isRich);
         }
         this.setReady();
     }
@@ -180,19 +179,20 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.draft?.destroy();
     }
 
-    /** Hands what was written as HTML to the form. */
+    /** Passes the edited HTML source to the form control. */
     protected onChange(): void {
         const { value } = this.textarea.nativeElement;
 
-        this.handOver(value.trim() ? value : null);
+        this.updateControl(value.trim() ? value : null);
     }
 
-    /** Shows the text as HTML, or as people read it. */
+    /** Switches between the formatted text and its HTML source. */
     protected toggleEditor(): void {
         this.readArea();
         this.setContent(this.textarea.nativeElement.value);
         this.rteEnabled = !this.rteEnabled;
-        // At once, because only what is shown can take the focus, and without it the keyboard would close.
+        // Renders immediately: only a visible element can take the focus, and without the focus the keyboard would
+        // close.
         this.changeDetector.detectChanges();
         (this.rteEnabled ? this.editor : this.textarea).nativeElement.focus();
     }
@@ -254,7 +254,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         }
 
         this.control?.markAsTouched();
-        // While the app's window has no focus, the editor keeps its own.
+        // If the whole window has lost the focus, the editor is still the active element and keeps its toolbar.
         if (document.hasFocus()) {
             this.hideToolbar();
         }
@@ -269,7 +269,9 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         return !!this.control?.hasValidator(Validators.required);
     }
 
-    /** What takes the letters, with the caret behind its last one. */
+    /**
+     * Resolves with the element that receives input, once the editor is ready and its caret is at the end of the text.
+     */
     private async getInputElement(): Promise<HTMLElement> {
         await this.ready;
         this.areaEditor?.moveCursorToEnd();
@@ -277,7 +279,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         return (this.rteEnabled ? this.editor : this.textarea).nativeElement;
     }
 
-    /** The page sets the text of its form while that loads. What loads beside it, such as a list to choose from, may take longer. */
+    /**
+     * Waits for the `core-loading` elements around the editor, because the page sets the form's text while they load.
+     * Other loading indicators on the page may take longer, and are ignored.
+     */
     private async waitLoadingsDone(): Promise<void> {
         this.attached = CoreDom.waitToBeInDOM(this.element);
         await this.attached;
@@ -303,7 +308,9 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.showPictures();
     }
 
-    /** Hands what was written to the form, unless nothing was: also a picture that arrives changes the area. */
+    /**
+     * Passes the area's content to the form control if it has changed. A picture's new `src` doesn't count as a change.
+     */
     private readArea(): void {
         const area = this.editor.nativeElement;
         const html = this.areaEditor && this.rteEnabled ? toFormHtml(area.innerHTML) : this.areaHtml;
@@ -315,10 +322,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.isEmpty = !hasContent(area);
         this.textarea.nativeElement.value = this.isEmpty ? '' : html;
         this.showPictures();
-        this.handOver(this.isEmpty ? null : html);
+        this.updateControl(this.isEmpty ? null : html);
     }
 
-    private handOver(value: string | null): void {
+    private updateControl(value: string | null): void {
         this.control?.setValue(value, { emitEvent: false });
         this.control?.markAsDirty();
         this.contentChanged.emit(value);
@@ -328,7 +335,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
     private keepEarlyKey(event: KeyboardEvent): void {
         const { key, ctrlKey, metaKey, altKey } = event;
 
-        // Some keyboards need Ctrl and Alt together for letters such as "@".
+        // Some keyboard layouts need Ctrl and Alt together for characters such as "@".
         if (key === 'Backspace') {
             this.earlyText = this.earlyText.slice(0, -1);
         } else if (key === 'Enter') {
@@ -342,8 +349,8 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.stopBubble(event);
     }
 
-    /** Whoever has tapped into the field already goes on writing there. */
-    private beginWriting(editor: AreaEditor, isRich: boolean): void {
+    /** Enables editing. If the user has already focused the field, keeps the focus and inserts the early input. */
+    private startEditing(editor: AreaEditor, isRich: boolean): void {
         const { earlyText } = this;
         const area = this.editor.nativeElement;
         const textarea = this.textarea.nativeElement;
@@ -377,7 +384,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         );
     }
 
-    /** Takes what was pasted or dropped from elsewhere. */
+    /** Inserts content that was pasted, or dropped from outside the editor. */
     private async insert(data: DataTransfer): Promise<void> {
         const editor = this.areaEditor!;
         const html = data.getData('text/html');
@@ -418,7 +425,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         this.zone.runOutsideAngular(() => {
             document.addEventListener('selectionchange', updateToolbarStyles);
             editor.addEventListener('input', () => this.zone.run(() => this.readArea()));
-            // Before the library does, which can't wait until a text is clean.
+            // Captures the event before Squire's own listener, which can't wait for the asynchronous cleaning.
             this.element.addEventListener('paste', event => take(event, event.clipboardData), true);
             this.element.addEventListener(
                 'drop',
@@ -432,13 +439,13 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
             );
         });
 
-        const values = this.control?.valueChanges.subscribe(value => this.pageSetValue(value ?? ''));
+        const values = this.control?.valueChanges.subscribe(value => this.onValueSetByPage(value ?? ''));
         const pauses = CorePlatform.pause.subscribe(() => void this.draft?.save());
         const resizes = CoreDom.onWindowResize(() => {
             this.isPhone = CoreScreen.isMobile;
             void this.maximizeEditorSize();
         }, 50);
-        // A window gets its new size only after the keyboard is there.
+        // The window is resized only after the keyboard has appeared.
         const keyboard = CoreEvents.on(CoreEvents.KEYBOARD_CHANGE, () => void this.maximizeEditorSize());
 
         this.releases.push(
@@ -450,10 +457,10 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         );
     }
 
-    private pageSetValue(value: string): void {
+    private onValueSetByPage(value: string): void {
         const { draft } = this;
         if (draft?.wasRestored && value === draft.originalContent) {
-            // The page has loaded again what the draft was made of.
+            // The page has reloaded the text that the draft started from, so the restored draft is kept.
             this.control?.setValue(this.textarea.nativeElement.value, { emitEvent: false });
 
             return;
@@ -521,7 +528,7 @@ export class CoreEditorRichTextEditorComponent implements AfterViewInit, OnDestr
         await this.fillPage();
     }
 
-    /** Takes the room that is left at the end of the page. */
+    /** Stretches the editor over the page's unused height. */
     private async fillPage(): Promise<void> {
         const height = this.element.offsetHeight + (await getFreeHeight(this.content));
 

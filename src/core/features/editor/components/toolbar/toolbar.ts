@@ -24,7 +24,7 @@ interface FormatButton {
     label: string;
     icon?: string;
 
-    /** Of a heading. */
+    /** The level, for a heading button. */
     level?: number;
 
     /** The tag of the style that the button shows as active. */
@@ -46,19 +46,22 @@ const getStyleButton = (label: string, icon: string, style: string, name: string
     command: { name, parameters: style },
 });
 
-/** The editor's buttons. When they don't fit, as many as there is room for are shown at a time. */
+/**
+ * The editor's buttons. If they don't all fit, the toolbar shows as many as it can, with arrows to scroll to the
+ * others.
+ */
 @Component({
     selector: 'core-editor-toolbar',
     imports: [BASIC_PARTS],
     templateUrl: './toolbar.html',
     styleUrl: './toolbar.scss',
-    // The text keeps the focus and what is selected in it; the click still comes.
+    // Keeps the focus and the selection in the text. The click event still fires.
     host: { '(mousedown)': '$event.preventDefault()' },
 })
 export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
     @Input() activeStyles: string[] = [];
 
-    /** Whether the text is shown as HTML. */
+    /** Whether the editor shows the HTML source. */
     @Input() isPlain = false;
 
     @Output() readonly command = new EventEmitter<EditorCommand>();
@@ -106,7 +109,7 @@ export class CoreEditorToolbarComponent implements AfterViewInit, OnDestroy {
         this.resizes.disconnect();
     }
 
-    /** Turns to the next buttons, or to those before. */
+    /** Scrolls to the next or the previous set of buttons. */
     protected slide(direction: 1 | -1): void {
         this.strip.nativeElement.scrollBy({
             left: direction * this.shownCount() * BUTTON_WIDTH * (CorePlatform.isRTL ? -1 : 1),

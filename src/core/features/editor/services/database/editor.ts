@@ -44,6 +44,6 @@ export type EditorDraftRow = EditorDraftKey & {
     timecreated: number;
     timemodified: number;
 
-    /** What the field held when the draft was begun. */
+    /** The field's text at the time when the draft began. */
     originalcontent: string | null;
 };
