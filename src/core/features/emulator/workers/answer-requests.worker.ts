@@ -1,6 +1,9 @@
 import type { WorkerReply, WorkerRequest } from './worker-messages';
 
-/** Makes this worker one that a `WorkerClient` can ask. */
+/**
+ * Handles the requests of a `WorkerClient` in this worker: runs each task, and replies with its progress and its
+ * result.
+ */
 export function answerRequests<Task, Result = void, Progress = never>(
     run: (task: Task, onProgress: (progress: Progress) => void, signal: AbortSignal) => Promise<Result>,
 ): void {

@@ -1,23 +1,26 @@
 import type { SqlStatement, SqlValue } from '@core/native/database';
 
-/** Where the app keeps its databases, in the storage of its origin. */
+/** The folder of the databases in the origin private file system. */
 export const DATABASES_FOLDER = 'databases';
 
-/** Where the app has SQLite's compiled code. */
+/** The path of SQLite's WebAssembly file in the built app. */
 export const SQLITE_PATH = 'assets/sqlite/sqlite3.wasm';
 
 declare global {
     interface Window {
-        /** The built page has started it, so that the databases open while the browser still reads the app's code. */
+        /**
+         * The worker that the built `index.html` starts, so that the databases open while the app's scripts are still
+         * loading.
+         */
         earlyDatabaseWorker?: Worker;
     }
 }
 
 /** First message to the worker. */
 export interface OpenStoreMessage {
-    /** Folder of the databases, in the storage of the app's origin. */
+    /** The folder of the databases in the origin private file system. */
     store: string;
-    /** Address of SQLite's compiled code. */
+    /** The URL of SQLite's WebAssembly file. */
     wasmUrl: string;
 }
 
@@ -36,7 +39,7 @@ export interface DatabaseRequest {
 
 export type DatabaseWorkerMessage = OpenStoreMessage | StatementsRequest[] | DatabaseRequest;
 
-/** Column names travel once a result, not once a row. */
+/** The result of a statement. Rows are arrays, so that the column names are transferred only once. */
 export interface TransferredResult {
     columns: string[];
     rows: SqlValue[][];
@@ -46,7 +49,7 @@ export interface TransferredResult {
 
 export interface TransferredError {
     message: string;
-    /** SQLite's own number for the failure. */
+    /** SQLite's result code. */
     resultCode?: number;
     /** Position of the failed statement. */
     statement?: number;

@@ -4,10 +4,12 @@ import { OpenDatabase } from './open-database.worker';
 import { useFiles } from './sqlite-files.worker';
 import { Sqlite, SQLITE, SqliteError } from './sqlite.worker';
 
-/** How long a page that was reloaded may take to let go of the databases. */
-const RELEASE_TIME = 3000;
+/** How long to wait for a previous page, as after a reload, to release the databases, in milliseconds. */
+const RELEASE_TIMEOUT = 3000;
 
-/** What one database needs at most: itself, its log, and a journal while it is created. */
+/**
+ * A database needs at most three files: its main file, its write-ahead log, and a journal while it is being created.
+ */
 const FILES_PER_DATABASE = 3;
 
 /** The databases in one folder. */
@@ -32,7 +34,7 @@ export class DatabaseStore {
             return open;
         }
 
-        // Those that are open already may still need files that they don't have yet.
+        // Reserves files for all databases, because those that are already open may not have created their logs yet.
         const names = new Set([path(name), ...this.files.names.map(file => file.replace(/-(wal|journal)$/, ''))]);
         await this.files.reserve(names.size * FILES_PER_DATABASE);
 
@@ -42,10 +44,13 @@ export class DatabaseStore {
         return opened;
     }
 
-    /** Moves what the logs hold into the databases. Opening a database reads its whole log, and the first page waits for it. */
-    emptyLogs(): void {
-        this.databases.forEach(database => database.emptyLog());
-        this.files.keepSpareRoom();
+    /**
+     * Moves the write-ahead logs into the databases. This speeds up the next start: opening a database reads its whole
+     * log, and the first page waits for that.
+     */
+    checkpointLogs(): void {
+        this.databases.forEach(database => database.checkpoint());
+        this.files.keepSpareSpace();
     }
 
     close(name: string): void {
@@ -66,7 +71,7 @@ function path(name: string): string {
 
 async function loadSqlite(url: string): Promise<Sqlite> {
     const code = await WebAssembly.compileStreaming(fetch(url)).catch(async () => {
-        // Compiling while it arrives needs the type "application/wasm", which not every server knows.
+        // Streaming compilation needs the content type "application/wasm", which not every server sends.
         const response = await fetch(url);
 
         return WebAssembly.compile(await response.arrayBuffer());
@@ -75,16 +80,16 @@ async function loadSqlite(url: string): Promise<Sqlite> {
     return new Sqlite(code);
 }
 
-/** Opens the files for this worker as long as it lives. Fails when another window of the app has them. */
+/** Opens the files exclusively for the lifetime of this worker. Fails if another window of the app has them open. */
 async function openFiles(store: string): Promise<FilePool> {
-    const deadline = Date.now() + RELEASE_TIME;
+    const deadline = Date.now() + RELEASE_TIMEOUT;
     const reservation = reserveFolder(store);
-    // Without a folder, that is the reason to tell.
+    // Avoids an unhandled rejection: if `findFolder` fails as well, its error is the one to report.
     reservation.catch(() => undefined);
     const folder = await findFolder(store);
     await reservation;
 
-    // The browser may need a moment to release the files of a page that has just gone.
+    // The browser may need a moment to release the files of a page that has just closed.
     for (;;) {
         try {
             return await FilePool.open(folder);
@@ -121,7 +126,7 @@ async function reserveFolder(store: string): Promise<void> {
         };
 
         navigator.locks
-            .request(`databases:${store}`, { signal: AbortSignal.timeout(RELEASE_TIME) }, hold)
+            .request(`databases:${store}`, { signal: AbortSignal.timeout(RELEASE_TIMEOUT) }, hold)
             .catch(() => reject(new SqliteError('Another window has the databases.', SQLITE.BUSY)));
     });
 }

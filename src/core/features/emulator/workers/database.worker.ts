@@ -2,26 +2,26 @@ import type { DatabaseReply, DatabaseRequest, DatabaseWorkerMessage, StatementsR
 import { DatabaseStore } from './database-store.worker';
 import { describe } from './open-database.worker';
 
-/** How long a log may keep what was written, in milliseconds. */
-const LOG_TIME = 1000;
+/** The delay between a message and the next checkpoint of the write-ahead logs, in milliseconds. */
+const CHECKPOINT_DELAY = 1000;
 
-/** Owns SQLite and the app's databases. Messages are answered one after the other. */
+/** This worker owns SQLite and the app's databases. It handles messages one at a time. */
 let store: Promise<DatabaseStore>;
 const inbox: DatabaseWorkerMessage[] = [];
 let isWorking = false;
-let nextEmptying: ReturnType<typeof setTimeout> | undefined;
+let checkpointTimer: ReturnType<typeof setTimeout> | undefined;
 
 addEventListener('message', ({ data }: MessageEvent<DatabaseWorkerMessage>) => {
     const last = inbox.at(-1);
 
     if (Array.isArray(last) && Array.isArray(data)) {
-        // Together they wait for the disk once.
+        // Merges consecutive batches of statements, so that they share one flush to the disk.
         last.push(...data);
     } else {
         inbox.push(data);
     }
 
-    nextEmptying ??= setTimeout(emptyLogs, LOG_TIME);
+    checkpointTimer ??= setTimeout(checkpointLogs, CHECKPOINT_DELAY);
     if (!isWorking) {
         void work();
     }
@@ -38,7 +38,7 @@ async function work(): Promise<void> {
     isWorking = false;
 }
 
-/** Lets the messages in that have come meanwhile. */
+/** Yields to the event loop, so that messages that have arrived in the meantime are added to the inbox. */
 function receiveMessages(): Promise<void> {
     return new Promise(resolve => {
         const { port1, port2 } = new MessageChannel();
@@ -55,20 +55,20 @@ async function answer(message: DatabaseWorkerMessage): Promise<void> {
         await runStatements(message);
     } else if ('store' in message) {
         store = DatabaseStore.open(message);
-        // Each request reports the failure.
+        // If opening fails, each later request reports the error.
         await store.catch(() => undefined);
     } else {
         await handleDatabase(message);
     }
 }
 
-async function emptyLogs(): Promise<void> {
-    nextEmptying = undefined;
+async function checkpointLogs(): Promise<void> {
+    checkpointTimer = undefined;
 
     try {
-        (await store).emptyLogs();
+        (await store).checkpointLogs();
     } catch {
-        // Nothing is lost: the logs still have it.
+        // A failed checkpoint loses nothing: the data is still in the logs.
     }
 }
 

@@ -1,9 +1,9 @@
 import { answerRequests } from './answer-requests.worker';
 import type { DownloadProgress, DownloadResult, DownloadTask } from './file-tasks';
-import { writeBehind } from './open-files.worker';
+import { truncateAndWrite } from './open-files.worker';
 import { UnfinishedFiles } from './unfinished-files';
 
-/** How often it tells how far it is, in milliseconds. */
+/** The minimum time between progress reports, in milliseconds. */
 const PROGRESS_INTERVAL = 50;
 
 const unfinished = new UnfinishedFiles('unfinished-downloads');
@@ -22,7 +22,7 @@ answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgres
 
     return unfinished
         .replace(task.path, file =>
-            writeBehind(file, 0, async (write): Promise<DownloadResult> => {
+            truncateAndWrite(file, 0, async (write): Promise<DownloadResult> => {
                 let loaded = 0;
                 let lastReport = 0;
 
@@ -35,7 +35,7 @@ answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgres
 
                     if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
                         lastReport = Date.now();
-                        // A site that compresses files tells the compressed size.
+                        // For a compressed response, Content-Length is the compressed size, so `loaded` can exceed it.
                         onProgress({ lengthComputable: loaded <= total, loaded, total });
                     }
                     if (done) {

@@ -1,23 +1,27 @@
-/** Each file begins with its name: 512 bytes with zeros behind, flags, a digest of both, and room up to the content. */
+/** Each file starts with a header: its name padded with zeros to 512 bytes, flags, a digest of both, and padding. */
 const NAME_SIZE = 512;
 const DIGEST_START = NAME_SIZE + 4;
 const HEADER_SIZE = 4096;
 
-/** How much is read at once, from the start of each file and of what is read from one end to the other. */
+/** How many bytes are read ahead when a file is opened or read sequentially. */
 const READ_AHEAD = 2 ** 17;
 
-/** How much of the disk is kept for what people write, and to delete, for which SQLite writes, too. */
+/**
+ * How many bytes of disk space are held in reserve. On a full disk, they let the app save the user's work and delete
+ * rows, for which SQLite also has to write.
+ */
 const SPARE_SIZE = 2 ** 20;
 
-/** What is not worth another try to keep it. */
+/** The smallest number of bytes that `keepSpareSpace` still tries to reserve. */
 const SMALLEST_PIECE = 2 ** 12;
 
-/** This flag says that there is a digest. */
+/** The flag for a header that contains a digest. */
 const HAS_DIGEST = 0x80;
 
 /**
- * Files that are open as long as the worker lives, because SQLite can't wait for one to open. Those without a name are
- * free. The format is that of SQLite's own "opfs-sahpool", so that its tools can read them.
+ * A pool of files that stay open for the worker's lifetime, because opening a file is asynchronous and SQLite can't
+ * wait. Files without a name are free. The format is that of SQLite's own "opfs-sahpool", so that its tools can read
+ * the files.
  */
 export class FilePool {
     private constructor(
@@ -25,7 +29,7 @@ export class FilePool {
         private readonly files: PoolFile[],
     ) {}
 
-    /** Fails while anybody else has one of the files open. */
+    /** Fails while another worker has one of the files open. */
     static async open(folder: FileSystemDirectoryHandle): Promise<FilePool> {
         const opening: Promise<PoolFile>[] = [];
         for await (const handle of folder.values()) {
@@ -40,7 +44,8 @@ export class FilePool {
             throw failure.reason;
         }
 
-        // If the disk failed while a file was being deleted, an empty one may still have its name: the full one counts.
+        // If the disk failed during a deletion, an empty file may have the same name as a full one. Sorting by size
+        // makes `find` return the full one.
         return new FilePool(
             folder,
             files.sort((a, b) => b.size - a.size),
@@ -51,7 +56,7 @@ export class FilePool {
         return this.files.flatMap(({ name }) => name || []);
     }
 
-    /** Makes files until there are so many, with names or without. */
+    /** Creates files until the pool has `count` of them, used or free. */
     async reserve(count: number): Promise<void> {
         const missing = Array.from({ length: Math.max(0, count - this.files.length) }, async () => {
             const file = await this.folder.getFileHandle(crypto.randomUUID(), { create: true });
@@ -60,8 +65,8 @@ export class FilePool {
         await Promise.all(missing);
     }
 
-    /** Fills a free file, so that others can't, with as much as the disk has left. */
-    keepSpareRoom(): void {
+    /** Reserves spare disk space by growing a free file to `SPARE_SIZE`, or as far as the disk allows. */
+    keepSpareSpace(): void {
         const file = this.find('');
         let piece = SPARE_SIZE;
 
@@ -72,8 +77,8 @@ export class FilePool {
         }
     }
 
-    /** Answers whether there was any. */
-    releaseSpareRoom(): boolean {
+    /** Releases the spare disk space. Returns whether any was reserved. */
+    releaseSpareSpace(): boolean {
         const fillers = this.files.filter(({ name, size }) => !name && size > 0);
         fillers.forEach(file => file.truncate(0));
 
@@ -84,14 +89,14 @@ export class FilePool {
         return this.files.find(file => file.name === name);
     }
 
-    /** The file of this name, which is a new one if need be. None when there are no free ones. */
+    /** Returns the file with this name, or gives the name to a free file. Returns undefined if no file is free. */
     provide(name: string, flags: number): PoolFile | undefined {
         const known = this.find(name);
         if (known) {
             return known;
         }
 
-        // The first one may hold the spare room.
+        // Takes the last free file, because the first may hold the spare space.
         const free = this.files.findLast(file => !file.name);
         free?.rename(name, flags);
 
@@ -104,13 +109,13 @@ export class FilePool {
 }
 
 export class PoolFile {
-    /** Where the last piece that was asked for ends. */
+    /** The position at which the previous read ended. */
     private lastEnd = 0;
 
     private constructor(
         private readonly handle: FileSystemSyncAccessHandle,
         public name: string,
-        /** What is on the disk, with the header. */
+        /** The file's size on the disk, including the header. */
         private length: number,
         /** Bytes that were read ahead, because in private windows each access takes up to a millisecond. */
         private ahead: Uint8Array,
@@ -127,19 +132,19 @@ export class PoolFile {
 
         return new PoolFile(
             handle,
-            // Databases begin with a slash. Others are what was left of temporary files.
+            // The names of database files start with a slash. Other names are leftovers of temporary files.
             isWhole && name.startsWith('/') ? name : '',
             count < READ_AHEAD ? count : handle.getSize(),
             buffer.slice(0, count),
         );
     }
 
-    /** Without the header. */
+    /** The size of the content, without the header. */
     get size(): number {
         return this.length - HEADER_SIZE;
     }
 
-    /** Empties the file, and gives it a name, or none when it isn't needed any more. */
+    /** Empties the file and gives it a name. An empty name marks the file as free. */
     rename(name: string, flags = 0): void {
         const header = new Uint8Array(DIGEST_START + 8);
         if (name) {
@@ -156,8 +161,8 @@ export class PoolFile {
     }
 
     /**
-     * Answers how many bytes there were. Reads ahead when a piece follows the one before: SQLite opens a database by reading
-     * all its log, page by page.
+     * Returns the number of bytes read. Reads ahead when a read starts where the previous one ended, because SQLite
+     * opens a database by reading its whole write-ahead log, page by page.
      */
     read(target: Uint8Array<ArrayBuffer>, position: number): number {
         const at = HEADER_SIZE + position;
@@ -183,14 +188,14 @@ export class PoolFile {
         const at = HEADER_SIZE + position;
         this.ahead = new Uint8Array();
         const written = this.handle.write(bytes, { at });
-        // On a full disk private windows tell a negative number without its sign.
+        // In private windows, a full disk makes `write` return a negative error code as a huge unsigned number.
         const count = written > bytes.length ? 0 : written;
         this.length = Math.max(this.length, at + count);
 
         return count;
     }
 
-    /** Answers whether the disk had room for any of it. */
+    /** Appends zeros. Returns whether at least some of them fitted on the disk. */
     grow(size: number): boolean {
         try {
             return this.write(new Uint8Array(size), this.size) > 0;
@@ -205,7 +210,7 @@ export class PoolFile {
         this.handle.truncate(this.length);
     }
 
-    /** Waits until the disk has everything. */
+    /** Blocks until all writes have reached the disk. */
     flush(): void {
         this.handle.flush();
     }
@@ -215,7 +220,7 @@ export class PoolFile {
     }
 }
 
-/** Tells a name that was written whole. */
+/** Computes the digest of a header's name and flags, which detects a partly written header. */
 function makeDigest(header: Uint8Array<ArrayBuffer>): Uint8Array {
     const digest = Uint32Array.of(0xdeadbeef, 0x41c6ce57);
     for (const byte of header.subarray(0, DIGEST_START)) {

@@ -1,33 +1,35 @@
 import type { ZipProgress } from '@core/native/zip';
 
-// Paths begin at the root of the storage of the app's origin, and each of their parts is one item.
+// Paths are arrays of segments, relative to the root of the origin private file system.
 
-/** Puts something into a file that exists. */
+/** Writes content into an existing file. */
 export interface WriteTask {
     path: string[];
     content: Blob;
-    /** How much of the file stays before the content, in bytes: all of it unless given. */
+    /** How many bytes of the file to keep before the new content. Defaults to all of them, which appends. */
     keep?: number;
 }
 
 export interface DownloadTask {
     url: string;
     headers: Record<string, string>;
-    /** How the browser's own store may serve, at the first try and at the next ones. */
+    /** The HTTP cache modes to try, in order, until a request gets a response. */
     caches: RequestCache[];
-    /** The folder exists, the file is made or replaced. */
+    /** The file to create or replace. Its folder must exist. */
     path: string[];
 }
 
 export interface DownloadResult {
     contentType?: string;
-    /** Why there is no file. A status of 0 means that the site couldn't be reached, or that the connection broke. */
+    /**
+     * Set if the download failed. A status of 0 means that the site couldn't be reached, or that the connection broke.
+     */
     failure?: { status: number; statusText: string; text: string };
 }
 
 export type DownloadProgress = Pick<ProgressEvent, 'lengthComputable' | 'loaded' | 'total'>;
 
-/** Unpacks an archive in a folder that exists. */
+/** Unpacks an archive into an existing folder. */
 export interface UnzipTask {
     archive: File;
     folder: string[];

@@ -4,7 +4,7 @@
 /**
  * Serves the files that the app keeps on the device to pages and frames, and the app itself when there is no network.
  * On phones it also receives the clicks on the app's notifications.
- * It is plain JavaScript because the browser loads it by its own name from the app's root.
+ * This file is plain JavaScript because it isn't bundled: the browser loads it from the app's root under a fixed name.
  */
 
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
@@ -13,33 +13,47 @@ importScripts('/file-answers.js');
 
 const FILES_PATH = '/_fs/';
 
-/** Written by the build: every file of the app with its digest, so that screens never visited open offline too. */
+/**
+ * Written by the build: lists every file of the app with its digest, so that screens never visited open offline too.
+ */
 const APP_FILES = '/app-files.json';
 
-/** Written by the build: the same files by the hundred. Asking for each, or storing each, costs a phone minutes of work. */
+/**
+ * Written by the build: lists the packs, each of which bundles many of the app's files. Requesting and caching the
+ * files one by one takes minutes on a phone.
+ */
 const APP_PACKS = '/app-packs.json';
 
-/** Beside each stored pack: where in it which file is. */
-const PLACES = /^\/packs\/.+\.json$/;
+/** Matches the index that is cached beside each pack, which gives the position of each file in the pack. */
+const PACK_INDEX = /^\/packs\/.+\.json$/;
 
-/** Fewer missing files than this aren't worth a pack. */
-const FEW = 20;
+/** Up to this many missing files are requested one by one instead of in packs. */
+const MAX_SINGLE_FILES = 20;
 
-/** Each build has a cache of its own, so that files of two builds never meet. The page is stored last: it marks a whole one. */
-const BUILD = 'app-';
+/**
+ * Each build has its own cache, named with this prefix, so that files of two builds are never mixed. The page is cached
+ * last, which marks the build as complete.
+ */
+const BUILD_PREFIX = 'app-';
 const PAGE = '/index.html';
 
-/** The page that each window shows, by the window's id, and the last one under none. So each keeps its build until it is loaded anew. */
+/**
+ * The cache that holds the HTML of each window's page under the window's id, and the latest page under "/". It lets
+ * each window keep using its build until it is reloaded.
+ */
 const SHOWN_PAGES = 'shown-pages';
 
-/** What shows formulas and films, and records sounds: kept once it was used, or when that costs nothing. */
+/**
+ * Optional libraries for formulas, videos and audio recording. They are cached on first use, or in advance unless the
+ * connection is cellular or saves data.
+ */
 const EXTRAS = '/assets/lib/';
 
-/** Another content has another name. */
-const NAMED_BY_CONTENT = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
+/** These file names contain a hash, so a cached copy from any build is valid. */
+const HASHED_NAME = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
 
-/** Milliseconds that a page waits for a network that may be dead, before the kept build opens. */
-const PATIENCE = 3000;
+/** How long to wait for the page from the network before the cached build is used, in milliseconds. */
+const PAGE_TIMEOUT = 3000;
 
 const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
 
@@ -49,23 +63,24 @@ const CODE_DESTINATIONS = /(script|worker|worklet)$/;
 /** @typedef {{ name: string, cache: Cache }} Build */
 
 /**
- * Where the files of each window come from; none for the network. Looked up once for a page, which asks for dozens.
+ * The build that serves each window's files, or undefined for the network. It is looked up once, because a page
+ * requests dozens of files.
  *
  * @type {Map<string, Promise<Build | undefined>>}
  */
 const shownBuilds = new Map();
 
-/** @typedef {Record<string, [pack: string, start: number, end: number, type: string]>} Places By the files' paths. */
+/** @typedef {Record<string, [pack: string, start: number, end: number, type: string]>} PackIndex By file path. */
 
 /**
- * What each build keeps in packs, by the build's name.
+ * The index of each build's packed files, by the build's name.
  *
- * @type {Map<string, Promise<Places>>}
+ * @type {Map<string, Promise<PackIndex>>}
  */
 const packedFiles = new Map();
 
 /**
- * Packs that were asked for, by their paths, which tell their contents.
+ * The packs that have been read from a cache, by path. A pack's path changes with its content.
  *
  * @type {Map<string, Promise<Blob>>}
  */
@@ -83,12 +98,12 @@ worker.addEventListener('install', event => {
 });
 
 worker.addEventListener('activate', event => {
-    event.waitUntil(takeWindows());
+    event.waitUntil(claimWindows());
 });
 
 worker.addEventListener('message', event => {
     if (event.data === 'claim') {
-        event.waitUntil(takeWindows());
+        event.waitUntil(claimWindows());
     } else if (event.data === 'store-app') {
         event.waitUntil(storeApp().catch(() => undefined));
     } else if (event.data === 'take-click' && clickedNotification) {
@@ -137,13 +152,14 @@ async function passOnClick(notification) {
 }
 
 /**
- * A stored file, or the part of it that the request names.
+ * Responds with a stored file, or with the requested range of it.
  *
  * @param {URL} url
  * @param {Request} request
  */
 async function serveFile(url, request) {
-    // Any text can have a stranger's file stored here, where the page's policy takes it for one of the app's own.
+    // Any user's text can make the app download a file to here. The content security policy would allow that file as a
+    // script, because it has the app's origin.
     if (CODE_DESTINATIONS.test(request.destination)) {
         return new Response('Forbidden', { status: 403 });
     }
@@ -168,7 +184,8 @@ async function serveFile(url, request) {
         return new Response('Not found', { status: 404 });
     }
 
-    // Whoever opens it, and wherever: what others have written must not run as a part of the app.
+    // Documents that can contain scripts are sandboxed, so that they never run with the app's origin, however they are
+    // opened.
     return answerWithFile(
         file,
         request,
@@ -179,7 +196,7 @@ async function serveFile(url, request) {
 }
 
 /**
- * The app's own file, from the build that the window shows.
+ * Responds with one of the app's own files, from the build that the window shows.
  *
  * @param {FetchEvent} event
  */
@@ -192,8 +209,8 @@ async function serveAppFile(event) {
         return file;
     }
 
-    if (NAMED_BY_CONTENT.test(path)) {
-        // Also from a build that isn't whole yet.
+    if (HASHED_NAME.test(path)) {
+        // Searches all builds, including incomplete ones.
         for (const other of await openCaches()) {
             const same = await findFile(other, path);
             if (same) {
@@ -207,24 +224,24 @@ async function serveAppFile(event) {
         event.waitUntil(storeExtras(build.cache, [path]).catch(() => undefined));
     }
 
-    // Texts that the browser has kept by itself may be older than the page.
+    // Revalidates, because files in the HTTP cache, such as translations, may be older than the page.
     return fetch(request, { cache: 'no-cache' });
 }
 
 /**
- * A file that a build keeps, in a pack or by itself.
+ * Finds a file in a build's cache, either in a pack or as an entry of its own.
  *
  * @param {Build} build
  * @param {string} path
  * @returns {Promise<Response | undefined>}
  */
 async function findFile({ name, cache }, path) {
-    const places = await loadOnce(packedFiles, name, () => readPlaces(cache));
-    if (!Object.hasOwn(places, path)) {
+    const index = await loadOnce(packedFiles, name, () => readPackIndex(cache));
+    if (!Object.hasOwn(index, path)) {
         return cache.match(path);
     }
 
-    const [pack, start, end, type] = places[path];
+    const [pack, start, end, type] = index[path];
     const content = await loadOnce(openPacks, pack, async () => {
         const answer = await cache.match(pack);
         if (!answer) {
@@ -238,7 +255,7 @@ async function findFile({ name, cache }, path) {
 }
 
 /**
- * Remembers what was loaded, but no failure.
+ * Memoises `load` by key. A failed load is forgotten, so that the next call tries again.
  *
  * @template Value
  * @param {Map<string, Promise<Value>>} loaded
@@ -259,10 +276,10 @@ function loadOnce(loaded, key, load) {
 
 /**
  * @param {Cache} cache
- * @returns {Promise<Places>}
+ * @returns {Promise<PackIndex>}
  */
-async function readPlaces(cache) {
-    const lists = (await cache.keys()).filter(({ url }) => PLACES.test(new URL(url).pathname));
+async function readPackIndex(cache) {
+    const lists = (await cache.keys()).filter(({ url }) => PACK_INDEX.test(new URL(url).pathname));
 
     return Object.assign({}, ...(await Promise.all(lists.map(async list => (await cache.match(list))?.json()))));
 }
@@ -276,8 +293,8 @@ function getShownBuild(windowId) {
 }
 
 /**
- * The newest of the kept builds that have the window's page. A worker of the app, which has an id of its own, starts with the
- * page that was opened last.
+ * Finds the newest cached build whose page is the one that the window shows. The app's workers have client ids of their
+ * own, so they use the page that was opened last.
  *
  * @param {string} windowId
  * @returns {Promise<Build | undefined>}
@@ -302,8 +319,10 @@ async function rememberPage(windowId, page) {
     await Promise.all([`/${windowId}`, '/'].map(key => pages.put(key, new Response(page))));
 }
 
-/** Takes the windows that were opened without this worker, a moment ago or before its last version. */
-async function takeWindows() {
+/**
+ * Takes control of the windows that were opened before this version of the worker was active, and records their page.
+ */
+async function claimWindows() {
     await worker.clients.claim();
 
     const pages = await caches.open(SHOWN_PAGES);
@@ -320,8 +339,8 @@ async function takeWindows() {
 }
 
 /**
- * Every address of the app is the same page. The network has the newest one, but nobody waits long for it when a build is
- * kept.
+ * Responds with the app's page, which is the same for every URL. The network is tried first, because it has the newest
+ * build. If a build is cached, the request has a short timeout.
  *
  * @param {FetchEvent} event
  */
@@ -338,8 +357,9 @@ async function servePage(event) {
     };
 
     try {
-        // Servers let browsers keep pages for days. It is read to its end: a connection can die in the middle.
-        const signal = page && AbortSignal.timeout(PATIENCE);
+        // Revalidates, because servers may let browsers cache the page for days. Reads the whole body, because the
+        // connection can break in the middle of it.
+        const signal = page && AbortSignal.timeout(PAGE_TIMEOUT);
         const answer = await fetch(event.request, { cache: 'no-cache', signal });
         const text = await answer.clone().text();
 
@@ -349,7 +369,7 @@ async function servePage(event) {
             return answer;
         }
     } catch (error) {
-        // No network, or as good as none.
+        // The device is offline, or the request has timed out.
         if (!page) {
             throw error;
         }
@@ -360,7 +380,7 @@ async function servePage(event) {
     return page;
 }
 
-/** The builds that are kept whole, oldest first. Older ones stay as long as a window shows them. */
+/** Returns the completely cached builds, oldest first. An older build is kept for as long as a window shows it. */
 async function findBuilds() {
     const builds = [];
     for (const build of await openCaches()) {
@@ -372,20 +392,22 @@ async function findBuilds() {
     return builds;
 }
 
-/** At once: to open one that was deleted meanwhile makes a new one. */
+/**
+ * Opens all caches right after listing them, because opening a cache that was deleted in the meantime creates it again.
+ */
 async function openCaches() {
     const names = await caches.keys();
 
     return Promise.all(names.map(async name => ({ name, cache: await caches.open(name) })));
 }
 
-/** Keeps the newest build. What is broken off goes on with the next page. */
+/** Caches the newest build. If this is interrupted, it continues after the next page load. */
 async function storeApp() {
     const list = await (await fetch(APP_FILES, { cache: 'no-cache' })).text();
     /** @type {string[]} */
     const files = JSON.parse(list);
     const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(list));
-    const ownName = BUILD + btoa(String.fromCharCode(...new Uint8Array(digest)));
+    const ownName = BUILD_PREFIX + btoa(String.fromCharCode(...new Uint8Array(digest)));
     const cache = await caches.open(ownName);
     const builds = await findBuilds();
 
@@ -413,8 +435,10 @@ async function storeApp() {
 }
 
 /**
- * @param {Cache} cache A build that is kept whole.
- * @param {string[]} [paths] All without it.
+ * Caches optional libraries.
+ *
+ * @param {Cache} cache The cache of a complete build.
+ * @param {string[]} [paths] The files to cache. Defaults to all optional libraries.
  */
 async function storeExtras(cache, paths) {
     /** @type {string[]} */
@@ -427,11 +451,11 @@ async function storeExtras(cache, paths) {
 }
 
 /**
- * Stores what isn't there yet.
+ * Caches the files that aren't cached yet.
  *
  * @param {Cache} cache
- * @param {string[]} files With their digests.
- * @param {Build} [older] Another one, which has most of them.
+ * @param {string[]} files Paths with their digests, as "path?digest".
+ * @param {Build} [older] An earlier build, from which unchanged files are copied.
  */
 async function storeFiles(cache, files, older) {
     const olderList = await older?.cache.match(APP_FILES);
@@ -443,8 +467,8 @@ async function storeFiles(cache, files, older) {
     };
 
     const wanted = await findMissing();
-    if (wanted.length > FEW) {
-        // Whatever goes wrong: each can be had by itself.
+    if (wanted.length > MAX_SINGLE_FILES) {
+        // Errors are ignored, because the files that are still missing are requested one by one below.
         await storePacks(cache, new Set(wanted), olderFiles, older?.cache).catch(() => undefined);
     }
 
@@ -452,7 +476,7 @@ async function storeFiles(cache, files, older) {
     const store = async file => {
         const [path, integrity] = file.split('?');
         const known = older && olderFiles.has(file) ? await findFile(older, path) : undefined;
-        // With its digest the browser refuses a file that is cut off, or from another build.
+        // The integrity check rejects a file that is truncated or belongs to another build.
         const answer = known ?? (await fetch(path, { integrity, cache: 'no-cache' }));
         if (!answer.ok) {
             throw new Error(`${path} is missing.`);
@@ -468,31 +492,33 @@ async function storeFiles(cache, files, older) {
 }
 
 /**
- * The paths of all files that a build keeps, in packs too.
+ * Returns the paths of all files in a build's cache, including those in packs.
  *
  * @param {Cache} [cache]
  */
 async function listStored(cache) {
     const paths = ((await cache?.keys()) ?? []).map(({ url }) => new URL(url).pathname);
 
-    return new Set([...paths, ...Object.keys(cache ? await readPlaces(cache) : {})]);
+    return new Set([...paths, ...Object.keys(cache ? await readPackIndex(cache) : {})]);
 }
 
 /**
- * Stores the packs with most of the files that neither this build nor the older one has in packs.
+ * Caches the packs that contain needed files. A pack is copied if the older build has it. Otherwise it is downloaded if
+ * at least half of its files are needed and not in the older build's packs.
  *
  * @param {Cache} cache
- * @param {Set<string>} files With their digests, so that none of another build is taken.
+ * @param {Set<string>} files The needed files with their digests, so that no file of another build is used.
  * @param {Set<string>} olderFiles
  * @param {Cache} [older]
  */
 async function storePacks(cache, files, olderFiles, older) {
     /** @type {{ file: string, contents: [file: string, size: number, type: string][] }[]} */
     const packs = await (await fetch(APP_PACKS, { cache: 'no-cache' })).json();
-    // What an older version kept by itself would go on costing a phone minutes with each update.
-    const olderPlaces = older ? await readPlaces(older) : {};
+    // Files that the older build cached one by one count as missing. Otherwise each update would copy them one by one
+    // again, which takes minutes on a phone.
+    const olderIndex = older ? await readPackIndex(older) : {};
     /** @param {string} file */
-    const isPacked = file => olderFiles.has(file) && Object.hasOwn(olderPlaces, file.split('?')[0]);
+    const isPacked = file => olderFiles.has(file) && Object.hasOwn(olderIndex, file.split('?')[0]);
 
     for (const { file, contents } of packs) {
         const [path, integrity] = file.split('?');
@@ -508,25 +534,25 @@ async function storePacks(cache, files, olderFiles, older) {
 
             return new Response(body?.pipeThrough(new DecompressionStream('gzip')));
         };
-        /** @type {Places} */
-        const places = {};
+        /** @type {PackIndex} */
+        const index = {};
         let end = 0;
         for (const [name, size, type] of contents) {
             end += size;
             if (files.has(name)) {
-                places[name.split('?')[0]] = [path, end - size, end, type];
+                index[name.split('?')[0]] = [path, end - size, end, type];
             }
         }
 
         await cache.put(path, known ?? (await fetchPack()));
-        await cache.put(path.replace('.pack', '.json'), new Response(JSON.stringify(places)));
-        // At once: the connection may be lost before the next one.
+        await cache.put(path.replace('.pack', '.json'), new Response(JSON.stringify(index)));
+        // Makes the pack available immediately, because the connection may be lost before the next pack arrives.
         packedFiles.clear();
     }
 }
 
 /**
- * Deletes builds that no window shows, and halves.
+ * Deletes incomplete builds, older builds that no window shows, and the recorded pages of closed windows.
  *
  * @param {string} newest
  */

@@ -5,18 +5,18 @@ import type { FilePool } from './file-pool.worker';
 import { SqliteStatement } from './sqlite-statement.worker';
 import { type Sqlite, SQLITE } from './sqlite.worker';
 
-/** How many characters a request may have that can use the spare room of a full disk. The longest essay has fewer. */
-const LONGEST_WORK = 200_000;
+/** The longest request, in characters, that may use the spare space of a full disk. The longest essay is shorter. */
+const MAX_WORK_LENGTH = 200_000;
 
 /** Runs the statements of one database. */
 export class OpenDatabase {
-    /** SQLite's address of it. */
+    /** The pointer to SQLite's connection object. */
     private readonly database: number;
 
     constructor(
         private readonly sqlite: Sqlite,
         path: string,
-        private readonly files: Pick<FilePool, 'keepSpareRoom' | 'releaseSpareRoom'>,
+        private readonly files: Pick<FilePool, 'keepSpareSpace' | 'releaseSpareSpace'>,
     ) {
         const name = sqlite.placeText(path);
         const result = sqlite.place(new Uint8Array(4));
@@ -30,8 +30,9 @@ export class OpenDatabase {
         try {
             sqlite.check(resultCode, this.database);
             sqlite3_extended_result_codes(this.database, 1);
-            // Large pages mean few accesses to the file, and in private windows each access is slow.
-            // The log works here only with exclusive locking. FULL lets each commit survive a power failure.
+            // Large pages mean fewer file accesses, each of which is slow in private windows.
+            // Without shared memory, the write-ahead log needs exclusive locking. FULL makes commits survive a power
+            // failure.
             this.execute(`
                 PRAGMA page_size = 8192;
                 PRAGMA locking_mode = exclusive;
@@ -50,7 +51,7 @@ export class OpenDatabase {
         this.sqlite.functions['sqlite3_close_v2'](this.database);
     }
 
-    emptyLog(): void {
+    checkpoint(): void {
         const empty = () => this.execute('PRAGMA wal_checkpoint(TRUNCATE)');
 
         try {
@@ -59,28 +60,31 @@ export class OpenDatabase {
             if (!isFull(error)) {
                 throw error;
             }
-            this.withSpareRoom(empty);
+            this.withSpareSpace(empty);
         }
     }
 
     /**
-     * Answers requests that came together. They share one transaction, so that the disk is waited for once;
-     * each still fails alone.
+     * Runs a batch of requests. They share one transaction, so that the disk is flushed only once, but each request
+     * succeeds or fails independently.
      */
     run(requests: StatementsRequest[]): DatabaseReply[] {
         const prepared = new Map<string, SqliteStatement>();
 
         try {
-            return this.asOne(requests.length, () =>
+            return this.runAtomically(requests.length, () =>
                 requests.map(({ id, statements }) => {
                     try {
-                        return { id, results: this.asOne(statements.length, () => this.runAll(statements, prepared)) };
+                        return {
+                            id,
+                            results: this.runAtomically(statements.length, () => this.runAll(statements, prepared)),
+                        };
                     } catch (error) {
                         if (requests.length > 1 && !this.inTransaction()) {
                             throw error;
                         }
-                        if (requests.length === 1 && isFull(error) && isWork(statements)) {
-                            const reply = this.withSpareRoom(() => this.run(requests)[0]);
+                        if (requests.length === 1 && isFull(error) && mayBeUserWork(statements)) {
+                            const reply = this.withSpareSpace(() => this.run(requests)[0]);
                             if (reply) {
                                 return reply;
                             }
@@ -91,33 +95,37 @@ export class OpenDatabase {
                 }),
             );
         } catch {
-            // A full disk refuses them together, but may take some.
+            // The shared transaction has failed, as on a full disk. Some of the requests may still succeed on their
+            // own.
             return requests.flatMap(request => this.run([request]));
         } finally {
             prepared.forEach(statement => statement.finalize());
         }
     }
 
-    /** Does nothing when there is none. What is left of it is kept again, or answers of sites would fill it. */
-    private withSpareRoom<T>(run: () => T): T | undefined {
-        if (!this.files.releaseSpareRoom()) {
+    /**
+     * Releases the spare disk space and calls `run`, or does nothing if there is no spare space. Afterwards reserves
+     * what is left again, so that cached responses don't fill it.
+     */
+    private withSpareSpace<T>(run: () => T): T | undefined {
+        if (!this.files.releaseSpareSpace()) {
             return undefined;
         }
 
         try {
             return run();
         } finally {
-            this.files.keepSpareRoom();
+            this.files.keepSpareSpace();
         }
     }
 
-    /** Takes back everything when one of several steps fails. A single step does so by itself. */
-    private asOne<T>(steps: number, run: () => T): T {
+    /** Rolls back all steps if one of them fails. A single step is atomic already and needs no savepoint. */
+    private runAtomically<T>(steps: number, run: () => T): T {
         if (steps < 2) {
             return run();
         }
 
-        const isPart = this.inTransaction();
+        const isNested = this.inTransaction();
         this.execute('SAVEPOINT step');
 
         try {
@@ -126,17 +134,17 @@ export class OpenDatabase {
 
             return result;
         } catch (error) {
-            this.takeBack(isPart);
+            this.rollBack(isNested);
 
             throw error;
         }
     }
 
-    /** No transaction may stay open without an owner: it would swallow what is written later. */
-    private takeBack(isPart: boolean): void {
+    /** Rolls back a failed savepoint. Its transaction must not stay open, or later writes would never be committed. */
+    private rollBack(isNested: boolean): void {
         try {
-            // To release the outermost step is to write, which a full disk refuses.
-            this.execute(isPart ? 'ROLLBACK TO step; RELEASE step' : 'ROLLBACK');
+            // Releasing the outermost savepoint is a commit, which fails on a full disk.
+            this.execute(isNested ? 'ROLLBACK TO step; RELEASE step' : 'ROLLBACK');
         } catch {
             // Some failures, like a full disk, have already ended the transaction.
             if (this.inTransaction()) {
@@ -179,11 +187,13 @@ function isFull(error: unknown): boolean {
     return (error as TransferredError).resultCode === SQLITE.FULL;
 }
 
-/** Whether somebody may have written it. Answers of sites come again. */
-function isWork(statements: SqlStatement[]): boolean {
+/**
+ * Whether the statements may store the user's work. Cached responses don't count, because they can be requested again.
+ */
+function mayBeUserWork(statements: SqlStatement[]): boolean {
     const text = String(statements);
 
-    return text.length <= LONGEST_WORK && !text.includes(`INTO ${WS_CACHE_TABLE}`);
+    return text.length <= MAX_WORK_LENGTH && !text.includes(`INTO ${WS_CACHE_TABLE}`);
 }
 
 export function describe(error: unknown): TransferredError {

@@ -1,5 +1,5 @@
-/** Opens a file, of which the first bytes stay, for somebody who writes behind them. */
-export async function writeBehind<T>(
+/** Truncates a file to its first `keep` bytes, and calls `work` with a function that appends to it. */
+export async function truncateAndWrite<T>(
     file: FileSystemFileHandle,
     keep: number,
     work: (write: (piece: BufferSource) => void) => Promise<T>,
@@ -11,7 +11,7 @@ export async function writeBehind<T>(
         handle.truncate(position);
 
         const result = await work(piece => {
-            // On a full disk private windows tell a negative number without its sign.
+            // In private windows, a full disk makes `write` return an error code instead of throwing.
             if (handle.write(piece, { at: position }) !== piece.byteLength) {
                 throw new DOMException('The disk took only a part.', 'QuotaExceededError');
             }

@@ -1,14 +1,16 @@
 import type { FilePool, PoolFile } from './file-pool.worker';
 import { type Sqlite, SQLITE } from './sqlite.worker';
 
-/** Where SQLite's calendar begins, in milliseconds before 1970. */
-const FIRST_DAY = 210_866_760_000_000;
+/** The start of the Julian day count that SQLite uses, in milliseconds before 1970. */
+const JULIAN_EPOCH_OFFSET = 210_866_760_000_000;
 
-/** Lets SQLite keep its databases in a pool of files, through the interface that it calls "VFS". */
+/** Registers a virtual file system (VFS) that makes SQLite store its databases in a pool of files. */
 export function useFiles(sqlite: Sqlite, pool: FilePool): void {
     const open = new Map<number, PoolFile>();
 
-    /** An error must not fly through SQLite, which would leave its work half done. */
+    /**
+     * Turns exceptions into result codes. An exception that unwound SQLite's stack would leave its operation half done.
+     */
     const callback = (parameters: string, run: (...args: never[]) => number | void): number =>
         sqlite.makeCallable(parameters, (...args) => {
             try {
@@ -20,7 +22,7 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
     const onFile = (parameters: string, run: (file: PoolFile, ...args: never[]) => number | void): number =>
         callback(parameters, (address: number, ...args: never[]) => run(open.get(address)!, ...args));
 
-    // The worker has the files for itself.
+    // Locking does nothing, because this worker has exclusive access to the files.
     const lock = callback('ii', () => SQLITE.OK);
 
     const fileMethods = place(sqlite, {
@@ -49,8 +51,8 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
         xCheckReservedLock: callback('ii', (_: number, isLocked: number) => sqlite.writeNumber(isLocked, 0)),
         xFileControl: callback('iii', () => SQLITE.NOTFOUND),
         xSectorSize: callback('i', () => 4096),
-        // Disks leave alone what lies beside the bytes that they write, as SQLite takes for granted on all systems.
-        // Otherwise each commit would fill up its last sector, with another page.
+        // POWERSAFE_OVERWRITE promises that a write never damages the neighbouring bytes, which SQLite assumes by
+        // default on all systems. Without it, each commit would be padded to a sector boundary with an extra page.
         xDeviceCharacteristics: callback(
             'i',
             () => SQLITE.IOCAP_UNDELETABLE_WHEN_OPEN | SQLITE.IOCAP_POWERSAFE_OVERWRITE,
@@ -59,7 +61,7 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
 
     const system = place(sqlite, {
         iVersion: 2,
-        // All that SQLite keeps of an open file is the address of its methods.
+        // SQLite's struct for an open file holds only the pointer to its methods.
         szOsFile: 4,
         mxPathname: 512,
         pNext: 0,
@@ -102,7 +104,7 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
         xCurrentTime: 0,
         xGetLastError: 0,
         xCurrentTimeInt64: callback('ii', (_: number, time: number) =>
-            sqlite.writeNumber(time, BigInt(FIRST_DAY + Date.now())),
+            sqlite.writeNumber(time, BigInt(JULIAN_EPOCH_OFFSET + Date.now())),
         ),
         xSetSystemCall: 0,
         xGetSystemCall: 0,
@@ -112,7 +114,10 @@ export function useFiles(sqlite: Sqlite, pool: FilePool): void {
     sqlite.functions['sqlite3_vfs_register'](system, 1);
 }
 
-/** Places a record as SQLite's own code declares it: the order of the members counts. */
+/**
+ * Copies a C struct into SQLite's memory and returns its address. The members must be in the order of SQLite's
+ * declaration.
+ */
 function place(sqlite: Sqlite, record: Record<string, number>): number {
     return sqlite.place(new Uint8Array(Int32Array.from(Object.values(record)).buffer));
 }

@@ -4,10 +4,10 @@ import { type Sqlite, SQLITE, SqliteType } from './sqlite.worker';
 
 const encoder = new TextEncoder();
 
-/** A statement that can run again and again with other values. */
+/** A prepared statement, which can be run repeatedly with different parameters. */
 export class SqliteStatement {
     private readonly address: number;
-    /** Where the texts are that SQLite still reads. */
+    /** The addresses of the bound strings. They are freed when SQLite has finished running the statement. */
     private texts: number[] = [];
 
     constructor(
@@ -86,7 +86,7 @@ export class SqliteStatement {
         }
         if (typeof value === 'string') {
             const bytes = encoder.encode(value);
-            // An empty text needs an address too, or it would be stored as null.
+            // An empty string needs an address too, or SQLite would store it as NULL.
             const text = sqlite.place(bytes);
             this.texts.push(text);
 

@@ -1,4 +1,4 @@
-/** Values of SQLite's interface, by the names of its documentation. */
+/** Constants of SQLite's C API, named as in its documentation. */
 export enum SQLITE {
     OK = 0,
     BUSY = 5,
@@ -24,18 +24,18 @@ export enum SqliteType {
     NULL = 5,
 }
 
-/** 64-bit integers come and go as `bigint`. */
+/** 64-bit integers are passed and returned as `bigint`. */
 type CompiledFunction = (...args: (number | bigint)[]) => number;
 
-/** Of WebAssembly's memory. */
+/** The size of a page of WebAssembly memory, in bytes. */
 const PAGE_SIZE = 65536;
 
 const encoder = new TextEncoder();
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
 /**
- * SQLite's compiled code. Its package also has a wrapper for JavaScript, but each start of the app waited for those 200 kB.
- * The few functions that the app needs are called directly.
+ * Calls SQLite's WebAssembly module directly. The package also has a JavaScript wrapper, but loading its 200 kB delayed
+ * each start of the app, and the app needs only a few functions.
  */
 export class Sqlite {
     readonly functions: Record<string, CompiledFunction>;
@@ -50,11 +50,11 @@ export class Sqlite {
         this.table = exports['__indirect_function_table'] as WebAssembly.Table;
 
         this.functions['__wasm_call_ctors']();
-        // What takes back a part of a transaction stays in memory: the databases have no files to spare for it.
+        // Keeps statement journals in memory, because the pool has no files reserved for them.
         this.functions['sqlite3__wasm_config_i'](SQLITE.CONFIG_STMTJRNL_SPILL, -1);
     }
 
-    /** The memory that SQLite works in. It is another one after SQLite has asked for more. */
+    /** A view of SQLite's memory. Growing the memory detaches the view, so it is created again then. */
     get bytes(): Uint8Array<ArrayBuffer> {
         if (!this.view.length) {
             this.view = new Uint8Array(this.memory.buffer);
@@ -63,7 +63,7 @@ export class Sqlite {
         return this.view;
     }
 
-    /** Copies bytes to where SQLite can read them. */
+    /** Copies bytes into SQLite's memory and returns their address. */
     place(bytes: Uint8Array): number {
         const address = this.functions['malloc'](bytes.length || 1);
         if (!address) {
@@ -74,7 +74,7 @@ export class Sqlite {
         return address;
     }
 
-    /** Copies a text that ends with a zero. */
+    /** Copies a string into SQLite's memory, with a terminating zero, and returns its address. */
     placeText(text: string): number {
         return this.place(encoder.encode(`${text}\0`));
     }
@@ -100,7 +100,7 @@ export class Sqlite {
         }
     }
 
-    /** Throws what SQLite says about a failure. */
+    /** Throws SQLite's error message unless the result code is OK. */
     check(resultCode: number, database: number): void {
         if (resultCode !== SQLITE.OK) {
             throw new SqliteError(this.readText(this.functions['sqlite3_errmsg'](database)), resultCode);
@@ -108,8 +108,9 @@ export class Sqlite {
     }
 
     /**
-     * Makes a function that SQLite can call, and answers its address. The parameters are "i" for 32 bits, "j" for 64.
-     * Compiled code only calls compiled functions, so this one stands between two worlds.
+     * Returns a function pointer through which SQLite can call `run`. Each letter of `parameters` is the type of a
+     * parameter: "i" for 32 bits, "j" for 64. The function table only accepts WebAssembly functions, so `run` is
+     * wrapped in a tiny module.
      */
     makeCallable(parameters: string, run: (...args: never[]) => number): number {
         const types = Array.from(parameters, type => (type === 'i' ? 0x7f : 0x7e));
@@ -128,7 +129,10 @@ export class Sqlite {
         return address;
     }
 
-    /** What the code expects of a system. Its files come from elsewhere, so what is about files fails here. */
+    /**
+     * Builds the system functions that the module imports. Files are accessed through the VFS, so the file calls just
+     * fail.
+     */
     private makeImports(code: WebAssembly.Module): WebAssembly.Imports {
         const imports: Record<string, Record<string, WebAssembly.ImportValue>> = {};
         for (const { module, name } of WebAssembly.Module.imports(code)) {
@@ -152,7 +156,10 @@ export class Sqlite {
         return imports;
     }
 
-    /** A megabyte more than is asked for, so that it happens seldom. */
+    /**
+     * Grows the memory to a megabyte more than `size`, so that it rarely has to grow. Returns 1 on success and 0 on
+     * failure.
+     */
     private grow(size: number): number {
         try {
             this.memory.grow(Math.ceil((size - this.memory.buffer.byteLength) / PAGE_SIZE) + 16);

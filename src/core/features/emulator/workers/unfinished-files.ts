@@ -1,4 +1,4 @@
-/** @param path From the root of the storage of the app's origin. */
+/** @param path Relative to the root of the origin private file system. */
 export async function findFolder(path: string[]): Promise<FileSystemDirectoryHandle> {
     let folder = await navigator.storage.getDirectory();
     for (const name of path) {
@@ -8,18 +8,21 @@ export async function findFolder(path: string[]): Promise<FileSystemDirectoryHan
     return folder;
 }
 
-/** A place for files that take the place of others once they are whole. */
+/** A folder of temporary files, each of which replaces its target only when it is completely written. */
 export class UnfinishedFiles {
     private folder?: Promise<FileSystemDirectoryHandle>;
     private lastNumber = 0;
 
-    /** @param name Its folder in the storage of the app's origin. No other worker uses it. */
+    /** @param name The folder's name in the origin private file system. No other worker may use it. */
     constructor(private readonly name: string) {}
 
-    /** Has a file written, and moves it to its place. The old one stays until then, and if that fails. */
+    /**
+     * Calls `write` with a temporary file, then moves that file to `path`. If either step fails, the old file is
+     * unchanged.
+     */
     async replace<T>(path: string[], write: (file: FileSystemFileHandle) => Promise<T>): Promise<T> {
         this.folder ??= this.makeFolder().catch(error => {
-            // A full disk may have room for the next file.
+            // Tries again for the next file: a full disk may have free space by then.
             this.folder = undefined;
 
             throw error;
@@ -40,7 +43,7 @@ export class UnfinishedFiles {
         }
     }
 
-    /** An app that was closed may have left something. */
+    /** Creates the folder, after deleting any temporary files that were left when the app was last closed. */
     private async makeFolder(): Promise<FileSystemDirectoryHandle> {
         const root = await navigator.storage.getDirectory();
         await root.removeEntry(this.name, { recursive: true }).catch(() => undefined);

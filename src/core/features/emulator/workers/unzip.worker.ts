@@ -3,7 +3,7 @@ import { BlobReader, configure, type Entry, ZipReader } from '@zip.js/zip.js/ind
 import { isSafeRelativePath } from '@core/utils/safe-path';
 import { answerRequests } from './answer-requests.worker';
 import type { UnzipProgress, UnzipTask } from './file-tasks';
-import { writeBehind } from './open-files.worker';
+import { truncateAndWrite } from './open-files.worker';
 import { findFolder } from './unfinished-files';
 
 /** The minimum time between progress reports, in milliseconds. */
@@ -41,7 +41,7 @@ answerRequests(async ({ archive, folder }: UnzipTask, onProgress: (progress: Unz
 
         const [parentPath, name] = split(path);
         const parent = await makeFolder(folders, parentPath);
-        await writeBehind(await parent.getFileHandle(name, { create: true }), 0, write =>
+        await truncateAndWrite(await parent.getFileHandle(name, { create: true }), 0, write =>
             entry.getData(new WritableStream({ write })),
         );
 

@@ -1,10 +1,10 @@
-/** To a worker: something to do, or the end of it if there is nothing in it. */
+/** A message to a worker: starts a task or, without `task`, aborts the task with this id. */
 export interface WorkerRequest<Task> {
     id: number;
     task?: Task;
 }
 
-/** From a worker: how far it is, or at last the result or an error. */
+/** A message from a worker: a task's progress, or finally its result or error. */
 export interface WorkerReply<Result, Progress> {
     id: number;
     progress?: Progress;

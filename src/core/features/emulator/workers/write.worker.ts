@@ -1,14 +1,14 @@
 import { answerRequests } from './answer-requests.worker';
 import type { WriteTask } from './file-tasks';
-import { writeBehind } from './open-files.worker';
+import { truncateAndWrite } from './open-files.worker';
 import { findFolder, UnfinishedFiles } from './unfinished-files';
 
-/** Bytes that are in memory at once. */
+/** The content is written in chunks of this many bytes, to limit memory use. */
 const PIECE_SIZE = 1024 * 1024;
 
 const unfinished = new UnfinishedFiles('unfinished-files');
 
-/** Tasks are done one after the other, so that the pieces of a file keep their order. */
+/** Tasks run one at a time, so that writes to the same file keep their order. */
 let lastWrite: Promise<unknown> = Promise.resolve();
 
 answerRequests((task: WriteTask) => {
@@ -20,7 +20,7 @@ answerRequests((task: WriteTask) => {
 
 async function write({ path, content, keep = Infinity }: WriteTask): Promise<void> {
     const writeTo = (file: FileSystemFileHandle): Promise<void> =>
-        writeBehind(file, keep, async writePiece => {
+        truncateAndWrite(file, keep, async writePiece => {
             for (let start = 0; start < content.size; start += PIECE_SIZE) {
                 writePiece(await content.slice(start, start + PIECE_SIZE).arrayBuffer());
             }
