@@ -1,12 +1,12 @@
 // @ts-check
 /// <reference lib="webworker" />
 
-/** For the service workers that serve files of the device. Each loads this script by its own name. */
+/** Shared by the service workers that serve files from the device. Each loads this script with `importScripts`. */
 
 const TEXT_TYPES = /^(text\/(?!html)|application\/(json|javascript))/;
 
 /**
- * A file, or the part of it that the request names, as films are read.
+ * Builds the response for a file, with support for the range requests that video players make.
  *
  * @param {File} file
  * @param {Request} request
@@ -28,7 +28,7 @@ function answerWithFile(file, request, otherHeaders) {
         return new Response(request.method === 'HEAD' ? null : file, { headers });
     }
 
-    // Without a start the range counts from the end.
+    // A range without a start means the last bytes of the file.
     const start = range[1] ? Number(range[1]) : Math.max(0, file.size - Number(range[2]));
     const end = range[1] && range[2] ? Math.min(Number(range[2]), file.size - 1) : file.size - 1;
     if (start > end) {

@@ -1,8 +1,8 @@
 // @ts-check
 
 /**
- * The page between the app and the pages of a course. They can reach it, because it has their origin, and nothing above it.
- * So it can do no more than they may.
+ * Runs the host page, which sits between the app and the course pages. Course pages share its origin and can access it,
+ * but not the app. So the host page must have no privileges that they shouldn't have.
  */
 function hostPages() {
     const app = window.parent;
@@ -12,13 +12,14 @@ function hostPages() {
     const journal = keepJournal(session, record => port.postMessage({ record }));
     const listeners = /** @type {((message: unknown) => void)[]} */ ([]);
     const { close, ...windows } = provideWindows(frame, (open, target) => {
-        // The app knows only that somebody has just tapped: perhaps on the button that led here.
+        // The app only knows that the user has tapped somewhere, perhaps on its own button that opened this frame. So
+        // the tap is checked here too.
         if (navigator.userActivation?.isActive !== false) {
             port.postMessage({ open, target });
         }
     });
 
-    // Pages that look for something above them end here. The app would be an exception to them.
+    // Course pages that walk up the `parent` chain stop here. Accessing the app's window would throw a security error.
     Object.assign(window, { parent: window, ...windows });
 
     Object.assign(document.documentElement.style, { height: '100%' });
@@ -26,19 +27,19 @@ function hostPages() {
     Object.assign(frame.style, { border: 0, width: '100%', height: '100%', display: 'block' });
     frame.allow = 'autoplay; fullscreen; unload';
     frame.onload = () => {
-        // What a screen reader calls the frame.
+        // Screen readers announce the frame by its title.
         frame.title = frame.contentDocument?.title || location.host;
         port.postMessage({ isLoaded: true, url: frame.contentDocument?.URL });
     };
 
-    // The last words of a page may arrive when its window is gone, but its origin stands on them.
+    // Checks the origin instead of the source: a page's last message may arrive after its window has been removed.
     window.addEventListener('message', ({ origin, data }) => {
         if (origin === location.origin) {
             port.postMessage({ message: data });
         }
     });
 
-    // The worker wants files from the app, and can't reach it by itself.
+    // The service worker can't reach the app, so its port for file requests is forwarded.
     navigator.serviceWorker.addEventListener('message', ({ ports }) =>
         port.postMessage({ isReader: true }, [...ports]),
     );
@@ -59,16 +60,19 @@ function hostPages() {
         });
         Object.assign(window, members);
         if (members.API) {
-            // Who asks `top.API` gets this window, as a frame of that name. So it is its own API.
+            // Packages that read `top.API` get the app's child frame named "API", even across origins. So this window
+            // takes that name and offers the API's methods itself.
             Object.assign(window, members.API, { API: window, name: 'API' });
         }
     };
 
     const worker = navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready);
-    // Where the connection ends, it fails before the app has asked for anything: `show` tells of it then.
+    // Avoids an unhandled rejection if the connection breaks before the app's first message. `show` reports the error.
     worker.catch(() => undefined);
 
-    /** @param {any} start What the app sends first. Without a path it only wants to know whether pages can be shown. */
+    /**
+     * @param {any} start The app's start message. Without a path, the app is only testing whether pages can be shown.
+     */
     const show = async ({ files, isOther, path, program, texts, values }) => {
         await worker;
         if (isOther) {
@@ -104,7 +108,7 @@ function hostPages() {
             listeners.forEach(listener => listener(data.message));
             frame.contentWindow?.postMessage(data.message, '*');
         } else if (data.isClosing) {
-            // The pages save for the last time while they go.
+            // Course pages save for the last time while they unload.
             announceUnload();
             close();
             frame.remove();
@@ -130,13 +134,14 @@ function announceUnload(parent = window) {
             page.dispatchEvent(new Event('beforeunload', { cancelable: true }));
             announceUnload(page);
         } catch {
-            // A page of another site.
+            // The page has another origin.
         }
     }
 }
 
 /**
- * Writes down what is saved until the app says that it has it, should the window die on the way.
+ * Keeps each saved record in `localStorage` until the app acknowledges it, so that it survives if the window closes
+ * first.
  *
  * @param {string} session
  * @param {(record: object) => void} send
@@ -156,7 +161,7 @@ function keepJournal(session, send) {
             try {
                 localStorage.setItem(PREFIX + id, JSON.stringify({ time: Date.now(), ...record }));
             } catch {
-                // It is full. The app gets it all the same.
+                // The storage is full. The record is still sent to the app.
             }
             send(record);
         },
@@ -173,7 +178,7 @@ function keepJournal(session, send) {
         /** @returns {Promise<void>} */
         untilEmpty: () => new Promise(resolve => (open.size ? (onEmpty = resolve) : resolve())),
 
-        /** What windows had to say that are gone, in its order. */
+        /** Returns the unacknowledged records that earlier windows have left, oldest first. */
         findLeftOvers() {
             return Object.keys(localStorage)
                 .filter(key => key.startsWith(PREFIX))
@@ -181,7 +186,7 @@ function keepJournal(session, send) {
                     try {
                         return { ...JSON.parse(localStorage.getItem(key) ?? ''), id: key.slice(PREFIX.length) };
                     } catch {
-                        // A page has written it.
+                        // Not a record: a course page has written this key.
                         localStorage.removeItem(key);
 
                         return [];
@@ -192,7 +197,10 @@ function keepJournal(session, send) {
     };
 }
 
-/** Empties what all pages of this origin share. The stand-ins below are theirs alone, but nobody has to use them. */
+/**
+ * Clears the origin's real storage, except for the journal. Each package gets its own substitutes from
+ * `provideStorage`, but its pages can bypass them and leave data for another package or account.
+ */
 async function clearStorage() {
     sessionStorage.clear();
     Object.keys(localStorage)
@@ -215,7 +223,10 @@ async function clearStorage() {
     ]);
 }
 
-/** Browsers show a cookie only to pages below its path, such as those of courses. */
+/**
+ * Deletes the origin's cookies. A cookie is visible only to pages under its path, so a hidden frame under "/files/"
+ * lists them.
+ */
 async function clearCookies() {
     const page = document.createElement('iframe');
     page.hidden = true;
@@ -227,7 +238,7 @@ async function clearCookies() {
     const cookies = page.contentDocument?.cookie.split('; ').filter(Boolean) ?? [];
     page.remove();
     for (const cookie of cookies) {
-        // Without an equals sign it has no name.
+        // A cookie without an equals sign has an empty name.
         const name = cookie.includes('=') ? cookie.split('=')[0] : '';
         for (const path of ['/', '/files', '/files/']) {
             document.cookie = `${name}=x; max-age=0; path=${path}`;

@@ -1,9 +1,9 @@
 // @ts-check
 
-/** Runs in each page of a course, before its own scripts. */
+/** Runs in each course page, before the page's own scripts. */
 function treatPage() {
     /**
-     * The page above all others.
+     * Finds the host page at the top of the `parent` chain.
      *
      * @returns {(Window & Record<string, any>) | undefined}
      */
@@ -17,7 +17,7 @@ function treatPage() {
 
             return 'openElsewhere' in page ? page : undefined;
         } catch {
-            // It belongs to somebody else.
+            // An ancestor has another origin.
             return undefined;
         }
     };
@@ -31,7 +31,8 @@ function treatPage() {
     const { open } = window;
     treatWindow(window);
 
-    // Some packages add methods to the `Storage` of their window, which is another than the host's.
+    // Some packages add methods to their own window's `Storage.prototype`, but the substitutes inherit from the host
+    // page's.
     const adopt = (/** @type {Storage} */ storage) =>
         new Proxy(storage, {
             get: (values, name) => Reflect.get(values, name) ?? Reflect.get(Storage.prototype, name),
@@ -47,8 +48,8 @@ function treatPage() {
         enumerable: true,
     });
 
-    // No worker answers a request that the page stands still for: some browsers pass it by, others wait for each other. But the
-    // address of a blob is answered.
+    // The service worker can't serve synchronous requests: some browsers bypass it, others deadlock. So these requests
+    // are redirected to a blob URL of the file.
     const findFile = (/** @type {string} */ address) => {
         try {
             const { origin, pathname } = new URL(address, document.baseURI);
@@ -56,7 +57,7 @@ function treatPage() {
 
             return origin === location.origin ? pageFiles.get(path) : undefined;
         } catch {
-            // No address that anything can have.
+            // The URL is malformed.
             return undefined;
         }
     };
@@ -80,7 +81,7 @@ function treatPage() {
         return shown === true ? null : shown || open(url, target, features);
     };
 
-    // The page's own listeners come first: a click that they have handled needs nothing more.
+    // The page's own listeners run first, and a click that they have handled is left alone.
     window.addEventListener('click', event => {
         const link = event.target instanceof Element && event.target.closest('a');
         const address = link && (link.getAttribute('href') ?? link.getAttribute('xlink:href'));
@@ -95,7 +96,7 @@ function treatPage() {
         }
     });
 
-    // Some content measures itself only when its window changes.
+    // Some content calculates its layout only on a resize event.
     window.addEventListener('load', () => setTimeout(() => dispatchEvent(new Event('resize')), 1000));
 
     const treatFrames = () =>
@@ -111,7 +112,8 @@ function treatPage() {
             if (url.origin !== location.origin) {
                 showWhenOnline(frame, host);
             } else if (frame.localName !== 'iframe' && /\.(pdf|x?html?)$/i.test(url.pathname)) {
-                // No worker is asked for what stands in these elements.
+                // Requests of `<embed>` and `<object>` bypass the service worker, so the element is replaced with an
+                // iframe.
                 const other = document.createElement('iframe');
                 [...frame.attributes]
                     .filter(({ name }) => !['data', 'type'].includes(name))
@@ -129,7 +131,8 @@ function treatPage() {
 }
 
 /**
- * Puts a sentence in the place of a frame that needs the connection, for as long as there is none.
+ * Shows a notice in place of an external frame while the device is offline, and reloads the frame when it is online
+ * again.
  *
  * @param {HTMLElement} frame
  * @param {Window & Record<string, any>} host
@@ -158,7 +161,7 @@ function showWhenOnline(frame, host) {
     );
 }
 
-/** Shows the PDF under whose address it runs. The browser's own viewer doesn't open in a frame that is locked in. */
+/** Renders the PDF at this page's URL. The browser's own viewer doesn't work in a sandboxed frame. */
 async function showPdf() {
     const LIBRARY = '/lib/pdfjs';
     const { getDocument, GlobalWorkerOptions } = await import(`${LIBRARY}/build/pdf.min.mjs`);
@@ -178,7 +181,7 @@ async function showPdf() {
         canvas.setAttribute('aria-label', items.map((/** @type {{ str: string }} */ { str }) => str).join(' '));
     };
 
-    // A long text has hundreds of pages. Only those that somebody looks at are drawn.
+    // A PDF can have hundreds of pages, so each page is rendered only when it comes near the viewport.
     const observer = new IntersectionObserver(
         entries =>
             entries

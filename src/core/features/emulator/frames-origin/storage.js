@@ -1,7 +1,8 @@
 // @ts-check
 
 /**
- * Stands in for `localStorage`, `sessionStorage` and cookies. The app keeps them, for each account and package apart.
+ * Creates substitutes for `localStorage`, `sessionStorage` and cookies. The app stores their values separately for each
+ * account and package.
  *
  * @param {[area: string, name: string, value: string][]} values
  * @param {(change: object) => void} save
@@ -57,8 +58,8 @@ function provideStorage(values, save) {
  * @param {(name: string, value: string | null) => void} onChange
  */
 function createStorage(values, onChange) {
-    /** In characters, as browsers have it. */
-    const MOST = 5_000_000;
+    /** The quota in characters, about the same as in browsers. */
+    const QUOTA = 5_000_000;
     let size = [...values].join('').length;
 
     const methods = {
@@ -68,7 +69,7 @@ function createStorage(values, onChange) {
             const [name, value] = [String(key), String(content)];
             const old = values.get(name);
             const newSize = size + value.length - (old === undefined ? -name.length : old.length);
-            if (newSize > MOST) {
+            if (newSize > QUOTA) {
                 throw new DOMException('The storage is full.', 'QuotaExceededError');
             }
             if (old !== value) {
@@ -89,7 +90,7 @@ function createStorage(values, onChange) {
         clear: () => [...values.keys()].forEach(name => methods.removeItem(name)),
     };
 
-    // Pages also write `localStorage.name = 'text'`, and ask for its keys.
+    // Pages also use a storage like a plain object: they assign `localStorage.name = 'text'` and list its keys.
     return new Proxy(Object.create(Storage.prototype), {
         get(target, name) {
             if (name === 'length') {

@@ -1,17 +1,18 @@
 // @ts-check
 
 /**
- * Lets the pages of a course open others: in one of their frames, above themselves, or outside of them all.
+ * Lets course pages open other pages: in one of their frames, in a dialog above them, or outside through the app.
  *
- * @param {HTMLIFrameElement} frame Holds the first page.
+ * @param {HTMLIFrameElement} frame The frame of the first course page.
  * @param {(url: string, target: string) => void} openOutside
  */
 function provideWindows(frame, openOutside) {
-    /** By the frames of the pages above others: who has opened them. */
+    /** The window that opened each dialog, by the dialog's iframe. */
     const openers = /** @type {Map<Element | null, Window>} */ (new Map());
 
     /**
-     * Finds a frame among the pages. Browsers don't let a page that is locked in lead others elsewhere, only this one above them.
+     * Finds a frame by name. A sandboxed page may not navigate its siblings or ancestors, so the host page does that
+     * for it.
      *
      * @param {string} name
      * @param {Window} page
@@ -23,14 +24,14 @@ function provideWindows(frame, openOutside) {
                 ? page
                 : Array.from(page, inner => findPage(name, inner)).find(Boolean);
         } catch {
-            // A page of another site.
+            // The page has another origin.
             return undefined;
         }
     };
 
     /**
-     * Shows a page above the one that opens it. Phones have no other windows for it, and browsers open none unless somebody has
-     * just tapped.
+     * Shows a page in a full-size dialog instead of a pop-up window. Phones have no pop-up windows, and browsers block
+     * them unless the user has just tapped.
      *
      * @param {string} href
      * @param {string} name
@@ -65,7 +66,7 @@ function provideWindows(frame, openOutside) {
     };
 
     /**
-     * Gives a page that was opened by another what it would have in a window.
+     * Gives a page in a dialog the `opener` and `close()` that it would have in a pop-up window.
      *
      * @param {Window} page
      */
@@ -78,7 +79,8 @@ function provideWindows(frame, openOutside) {
     };
 
     /**
-     * Opens what a page wants to show elsewhere. Answers with the window, or with whether the browser has nothing left to do.
+     * Handles a link or a `window.open` call of a course page. Returns the window that shows the URL, true if the URL
+     * was passed to the app, or false if the browser should handle it.
      *
      * @param {URL} url
      * @param {string} target
@@ -87,7 +89,7 @@ function provideWindows(frame, openOutside) {
     const openElsewhere = ({ href, origin, protocol, pathname }, target, page) => {
         const isWindow = !!target && !/^_(self|parent|top)$/i.test(target);
         if (isWindow && href === 'about:blank') {
-            // The page writes into it.
+            // The opener writes the content into the blank window itself.
             return findPage(target) ?? openWindow('', target, page);
         }
         if (['javascript:', 'blob:', 'data:', 'about:'].includes(protocol)) {
@@ -99,7 +101,7 @@ function provideWindows(frame, openOutside) {
             return true;
         }
 
-        // For a course the whole window is its outermost frame, not the app.
+        // For a course page, "_top" means its outermost frame inside the host page, not the app.
         let top = page;
         while (top.parent !== window) {
             top = top.parent;

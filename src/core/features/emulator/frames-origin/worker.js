@@ -2,8 +2,9 @@
 /// <reference lib="webworker" />
 
 /**
- * Serves the HTML files and packages of courses on the origin that they have for themselves. The bytes come from the app, by
- * way of the page that holds the frame. Nothing is kept here: pages could change it, and the browser ends workers as it likes.
+ * The service worker of the separate origin for course content, such as HTML files and packages. It requests each file
+ * from the app, through a port that the host page forwards. It stores nothing, because course pages could modify its
+ * caches, and the browser can stop the worker at any time.
  */
 importScripts('/host.js', '/windows.js', '/storage.js', '/page.js', '/file-answers.js');
 
@@ -12,17 +13,17 @@ const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (
 const FILES_PATH = '/files/';
 const LIBRARIES_PATH = '/lib/';
 
-/** Milliseconds that the app has to hand over a file. */
-const PATIENCE = 20_000;
+/** How long to wait for a file from the app, in milliseconds. */
+const FILE_TIMEOUT = 20_000;
 
 const HEADERS = {
-    // Gives the origin a process of its own where the browser can, so that a busy page doesn't hold up the app.
+    // Gives the origin its own process where the browser supports that, so that a busy page doesn't block the app.
     'Origin-Agent-Cluster': '?1',
-    // Old packages save in this event, which browsers are withdrawing.
+    // Old packages save in the `unload` event, which browsers are disabling by default.
     'Permissions-Policy': 'unload=(self)',
 };
 
-/** What the page between the app and those of a course is made of. */
+/** The script of the host page. */
 const HOST_SCRIPT = [
     hostPages,
     provideWindows,
@@ -35,7 +36,10 @@ const HOST_SCRIPT = [
     createStorage,
 ].join('\n');
 
-/** These are made of this worker's own scripts, so that they are there without a network and no page can replace them. */
+/**
+ * Responses that are built from this worker's own scripts, so that they work offline and no course page can replace
+ * them.
+ */
 const OWN_PAGES = new Map([
     [
         '/host.html',
@@ -49,7 +53,7 @@ const OWN_PAGES = new Map([
 ]);
 
 /**
- * Ways to the app, by the frame that asks. They are asked for again after each start of the worker.
+ * The message ports to the app, by the host page's session. After each restart, the worker connects again.
  *
  * @type {Map<string, Promise<MessagePort | undefined>>}
  */
@@ -75,7 +79,7 @@ worker.addEventListener('fetch', event => {
 });
 
 /**
- * Libraries come from the app, whichever frame asks.
+ * Serves a library from the app. Libraries are the same for all sessions, so any host page can forward the request.
  *
  * @param {string} pathname
  * @param {Request} request
@@ -96,7 +100,7 @@ async function serveFile(pathname, request) {
     ports.set(session, ports.get(session) ?? connect(session));
 
     const port = await ports.get(session);
-    const file = port && (await ask(port, { path: path.join('/'), isPage: request.mode === 'navigate' }));
+    const file = port && (await requestFile(port, { path: path.join('/'), isPage: request.mode === 'navigate' }));
     if (!port) {
         ports.delete(session);
     }
@@ -112,7 +116,7 @@ async function connect(session) {
     const host = pages.find(({ url }) => url.endsWith(`/host.html?${session}`));
     const { port1, port2 } = new MessageChannel();
     host?.postMessage(undefined, [port2]);
-    // The app says so when it has closed the frame.
+    // The app sends a message on this port only when it has closed the frame.
     port1.onmessage = () => {
         ports.delete(session);
         port1.close();
@@ -123,14 +127,14 @@ async function connect(session) {
 
 /**
  * @param {MessagePort} port
- * @param {{ path: string, isPage: boolean }} question
+ * @param {{ path: string, isPage: boolean }} request
  * @returns {Promise<File | undefined>}
  */
-function ask(port, question) {
+function requestFile(port, request) {
     return new Promise(resolve => {
         const { port1, port2 } = new MessageChannel();
         port1.onmessage = ({ data }) => resolve(data);
-        port.postMessage(question, [port2]);
-        setTimeout(resolve, PATIENCE);
+        port.postMessage(request, [port2]);
+        setTimeout(resolve, FILE_TIMEOUT);
     });
 }
