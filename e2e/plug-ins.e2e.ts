@@ -256,6 +256,50 @@ test('Old templates write the names of fields beside them, and people hear them'
     await expect(page.getByRole('slider', { name: 'Years' })).toBeVisible();
 });
 
+test('Templates use inline dialogs, the translate directive and the components of workshops', async ({ app }) => {
+    const { page } = app;
+    definePlugin({
+        component: 'local_trip',
+        addon: 'local_trip',
+        texts: { chosen: 'We go on {$a}', cancel: 'Call it off' },
+        handlers: { form: { delegate: 'CoreMainMenuDelegate', method: 'view', displaydata: {} } },
+        methods: {
+            view: () => ({
+                javascript: `
+                    this.day = '2026-05-02';
+                    this.asks = false;
+                    this.phase = { tasks: [{ code: 'pack', title: 'Pack the boots' }], actions: [] };`,
+                templates: `
+                    <p translate="plugin.local_trip.chosen" [translateParams]="{ $a: day }"></p>
+                    <p translate="no">Phragmites</p>
+                    <ion-datetime-button datetime="day"></ion-datetime-button>
+                    <ion-modal [keepContentsMounted]="true">
+                        <ng-template>
+                            <ion-datetime id="day" presentation="date" [showDefaultButtons]="true" [(ngModel)]="day"></ion-datetime>
+                        </ng-template>
+                    </ion-modal>
+                    <ion-button translate (click)="asks = true">plugin.local_trip.cancel</ion-button>
+                    <ion-alert subHeader="Really?" [isOpen]="asks" [buttons]="['Yes']" (didDismiss)="done = true"></ion-alert>
+                    <p *ngIf="done">Called off</p>
+                    <addon-mod-workshop-phase [phase]="phase"></addon-mod-workshop-phase>`,
+            }),
+        },
+    });
+
+    await app.openAs('student', '/main/home/siteplugins/content/local_trip/view/0');
+    await page.getByRole('button', { name: '2 May 2026' }).click();
+    await page.getByRole('button', { name: /day,? 14 May/ }).click();
+    await page.getByRole('button', { name: 'Done' }).click();
+    await expect(page.getByText('We go on 2026-05-14')).toBeVisible();
+    await expect(page.getByText('Phragmites')).toBeVisible();
+    await expect(page.getByText('Pack the boots')).toBeVisible();
+
+    await page.getByRole('button', { name: 'Call it off' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('Really?');
+    await page.getByRole('button', { name: 'Yes' }).click();
+    await expect(page.getByText('Called off')).toBeVisible();
+});
+
 test('Plug-ins that take long hold nobody up', async ({ app, site }) => {
     const { page } = app;
     site.faults.set('tool_mobile_get_content', { delay: 700 });

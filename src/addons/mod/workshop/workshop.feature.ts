@@ -1,5 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { CoreConstants } from '@core/constants';
+import { provideTemplateParts } from '@core/features/compile/template-parts';
 import { provideActivityType } from '@core/features/course/activity-type';
 import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -34,6 +35,10 @@ export const AddonModWorkshopModule = makeEnvironmentProviders([
         ),
         loadSync: async () => (await import('./services/workshop-sync')).AddonModWorkshopSync,
     }),
+    provideTemplateParts(
+        'addon-mod-workshop',
+        async () => (await import('./components/components.module')).AddonModWorkshopComponentsModule,
+    ),
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${SUBMISSION_PATH}/edit`,

@@ -41,10 +41,12 @@ import { IonItemSliding } from '@ionic/angular/ion-item-sliding';
 import { IonLabel } from '@ionic/angular/ion-label';
 import { IonList } from '@ionic/angular/ion-list';
 import { IonListHeader } from '@ionic/angular/ion-list-header';
+import { IonModal } from '@ionic/angular/ion-modal';
 import { IonNote } from '@ionic/angular/ion-note';
 import { IonPicker } from '@ionic/angular/ion-picker';
 import { IonPickerColumn } from '@ionic/angular/ion-picker-column';
 import { IonPickerColumnOption } from '@ionic/angular/ion-picker-column-option';
+import { IonPopover } from '@ionic/angular/ion-popover';
 import { IonProgressBar } from '@ionic/angular/ion-progress-bar';
 import { IonRadio } from '@ionic/angular/ion-radio';
 import { IonRadioGroup } from '@ionic/angular/ion-radio-group';
@@ -71,7 +73,7 @@ import { IonTitle } from '@ionic/angular/ion-title';
 import { IonToggle } from '@ionic/angular/ion-toggle';
 import { IonToolbar } from '@ionic/angular/ion-toolbar';
 
-/** Every element of the screen kit that makes up a page. Dialogs and ways to other pages are for scripts. */
+/** The Ionic elements that templates may use. `CoreInlineDialogDirective` adds the other dialogs; navigation is left to scripts. */
 export const CONTROLS = [
     IonAccordion,
     IonAccordionGroup,
@@ -116,10 +118,12 @@ export const CONTROLS = [
     IonLabel,
     IonList,
     IonListHeader,
+    IonModal,
     IonNote,
     IonPicker,
     IonPickerColumn,
     IonPickerColumnOption,
+    IonPopover,
     IonProgressBar,
     IonRadio,
     IonRadioGroup,

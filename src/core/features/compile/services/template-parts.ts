@@ -8,7 +8,9 @@ import { CoreSearchComponentsModule } from '@core/features/search/components/com
 import { CoreUserComponentsModule } from '@core/features/user/components/components.module';
 import { CoreFeatures } from '@core/utils/feature';
 import { CoreSharedModule } from '../../../shared.module';
+import { CoreInlineDialogDirective } from '../directives/inline-dialog';
 import { CoreItemLabelDirective } from '../directives/item-label';
+import { CoreTranslateDirective } from '../directives/translate';
 import { OFFERED_PARTS, type TemplateParts } from '../template-parts';
 import { CONTROLS } from './controls';
 import { FORM_PARTS } from './forms';
@@ -16,7 +18,9 @@ import { FORM_PARTS } from './forms';
 const PARTS: TemplateParts = [
     FORM_PARTS,
     CONTROLS,
+    CoreInlineDialogDirective,
     CoreItemLabelDirective,
+    CoreTranslateDirective,
     CoreSharedModule,
     CoreCourseComponentsModule,
     CoreCoursesComponentsModule,

@@ -19,6 +19,7 @@ import {
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
+import { NgZone } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import type { CoreCompileProvider } from '../../services/compile';
@@ -172,6 +173,11 @@ export class CoreCompileHtmlComponent implements OnChanges, DoCheck, OnDestroy {
                 this.currentCompile = undefined;
                 this.loaded = true;
                 this.compiling.emit(false);
+                // Draws the new screen before Ionic's elements start, in the next microtask: `ion-datetime-button` looks for its
+                // `ion-datetime` only once, and that one is usually inside a modal's `ng-template`.
+                if (!this.isDestroyed) {
+                    NgZone.run(() => this.ngDoCheck());
+                }
             }
         }
     }
