@@ -582,8 +582,9 @@ describe('Answers that wait for the site', () => {
 
         cut();
         await Promise.all([view(), view()]);
-        const rows = await db.getAllRecords(ACTIVITY_LOG_TABLE);
-        expect(rows).toHaveLength(1);
+        const rows = await db.getAllRecords<{ ws: string }>(ACTIVITY_LOG_TABLE);
+        // A report of an earlier test may still be waiting.
+        expect(rows.filter(({ ws }) => ws === 'mod_quiz_view_attempt_summary')).toHaveLength(1);
         expect(JSON.stringify(rows)).not.toContain('cumulus');
 
         connect();
