@@ -144,6 +144,7 @@ function joinWholes(all: RefusedWork[]): RefusedPiece[] {
         reason: [...new Set(works.map(({ reason }) => reason))].join('<br>'),
         // Rows can be copies of one text, such as a discussion for several groups.
         text: [...new Set(works.map(({ text }) => text))].join(''),
+        isoutdated: Number(works.some(({ isoutdated }) => isoutdated)),
         istold: Math.min(...works.map(({ istold }) => istold)),
         rows: works.map(({ source, row }) => ({ source, row })),
     }));

@@ -424,6 +424,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 page: page ?? null,
                 folder: item.folder ?? null,
                 time: site.clock.now(),
+                isoutdated: Number(refusal instanceof CoreOutdatedWorkError),
                 istold: Number(delivery?.refuse(refusal) ?? false),
             }),
         );

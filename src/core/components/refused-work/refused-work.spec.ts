@@ -1,5 +1,7 @@
 import { Component } from '@angular/core';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import type { RefusedPiece } from '@core/services/refused-work';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
 import { useAccounts } from '../../../testing/unit/account';
 import { render } from '../../../testing/unit/render';
@@ -46,5 +48,21 @@ describe('The notice of refused work', () => {
         element.querySelectorAll<HTMLElement>('.core-refused-actions ion-button')[1].click();
         await vi.waitFor(() => expect(copy).toHaveBeenCalledWith('Title\nOne bold & two\nThree\nfour'));
         notices.destroy();
+    });
+
+    test.each([
+        { isoutdated: 1, isSent: false },
+        { isoutdated: 0, isSent: true },
+    ])('It asks before resending what newer work once held back: $isoutdated', async ({ isoutdated, isSent }) => {
+        await signIn();
+        vi.spyOn(CoreOutboxJob.instance, 'findNewerWork').mockResolvedValue(undefined);
+        const send = vi.spyOn(CoreOutboxJob.instance, 'sendAgain').mockResolvedValue(true);
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        const notice = render(app, CoreRefusedWorkComponent, { work: makeWork('4', { isoutdated }) });
+
+        await notice.instance['sendAgain']().catch(() => undefined);
+        expect([ask.mock.calls.length, send.mock.calls.length]).toEqual([Number(!isSent), Number(isSent)]);
+        notice.destroy();
+        vi.restoreAllMocks();
     });
 });

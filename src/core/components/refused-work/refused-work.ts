@@ -87,6 +87,9 @@ export class CoreRefusedWorkComponent implements OnDestroy, OnInit {
         const newer = await this.findNewerWork();
         if (newer) {
             await confirmSendingAnyway(work, newer);
+        } else if (work.isoutdated) {
+            // Some outboxes stop reporting newer work once the device has cached it, but the user hasn't agreed to replace it.
+            await confirmSendingAnyway(work, { row: work.row, reason: work.reason });
         }
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);

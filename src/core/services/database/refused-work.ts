@@ -41,6 +41,9 @@ export interface RefusedWork {
     /** When it was refused, in milliseconds of the site. */
     time: number;
 
+    /** Whether the app held the row back because of newer work on the site, rather than the site refusing it. */
+    isoutdated?: number | null;
+
     /** Whether the user has heard of it. */
     istold: number;
 }
@@ -64,6 +67,7 @@ export const REFUSED_WORK_SITE_SCHEMA: SiteSchema = {
                 { name: 'page', type: 'TEXT' },
                 { name: 'folder', type: 'TEXT' },
                 { name: 'time', type: 'INTEGER' },
+                { name: 'isoutdated', type: 'INTEGER' },
                 { name: 'istold', type: 'INTEGER' },
             ],
             primaryKeys: ['source', 'row'],

@@ -340,7 +340,7 @@ describe('an answer to a choice', () => {
 
         await AddonModChoiceSync.syncItem(OWN);
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
-            { reason: expect.stringContaining('another device') },
+            { reason: expect.stringContaining('another device'), isoutdated: 1 },
         ]);
         expect(answers).toEqual([SUNDAY]);
         expect((await AddonModChoice.getOptions(CHOICE)).find(({ checked }) => checked)?.id).toBe(SUNDAY);
