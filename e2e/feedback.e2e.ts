@@ -150,6 +150,9 @@ test('Answers that the site refuses are in their form again, with the reason, an
 
     await app.openAs('student', '/main/home/mod_feedback/2/7002/form');
     await form.getByRole('textbox').first().fill('Meetings');
+    // Key by key: the field must not rewrite a number that is half typed.
+    await hours.pressSequentially('-0.5', { delay: 100 });
+    await expect(hours).toHaveValue('-0.5');
     await hours.fill('50');
     await app.setOffline(true);
     await form.getByRole('button', { name: 'Submit your answers' }).click();
