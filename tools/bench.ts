@@ -22,6 +22,13 @@ import { serveApp, type Servers, startServers } from './serve';
  */
 const RESULTS = join(ROOT, 'docs/benchmarks.md');
 
+const INTRODUCTION = `# Benchmarks
+
+Written by \`npm run bench\`. Each row compares two things in the same run, and the last column marks rows that were over their limit.
+
+The figures vary between machines and runs. On a second machine, three rows that had been over their limit held, and five others were over by 1 to 17 %. Rows that measure the longest frame vary most, since they move in steps of one frame (0.33). Look into a row when it is over by more than a quarter in two runs on a quiet machine, and don't raise its limit.
+`;
+
 const words = process.argv.slice(2);
 const isWanted = (name: string): boolean => !words.length || words.some(word => name.includes(word));
 
@@ -35,22 +42,24 @@ const rows = [
     ...(isWanted('Start') ? await measureOutside() : []),
     ...(await inBrowser(buildPart('bench'), measureInside)),
 ];
-const lines = rows.map(({ name, limit, ratio }) => [name, `| ${ratio.toFixed(2)} | ${limit} | ${name} |`] as const);
+const lines = rows.map(row => [row.name, writeRow(row)] as const);
 const table = [...new Map([...(words.length ? readTable() : []), ...lines]).values()];
 
 console.log(lines.map(([, line]) => line).join('\n'));
 writeFileSync(
     RESULTS,
     await format(
-        [
-            '# Benchmarks\n\nWritten by `npm run bench`. Each row compares two things in the same run.\n',
-            '| Ratio | At most | |\n|---:|---:|---|',
-            ...table,
-        ].join('\n'),
+        [INTRODUCTION, '| Ratio | At most | Benchmark | Over its limit |\n|---:|---:|---|---|', ...table].join('\n'),
         { parser: 'markdown' },
     ),
 );
 process.exit(rows.every(({ limit, ratio }) => ratio <= limit) ? 0 : 1);
+
+function writeRow({ name, limit, ratio }: Row): string {
+    const excess = ratio > limit ? `**by ${Math.max(1, Math.round((ratio / limit - 1) * 100))} %**` : '';
+
+    return `| ${ratio.toFixed(2)} | ${limit} | ${name} | ${excess} |`;
+}
 
 /** The rows of the last runs, by their names. */
 function readTable(): [name: string, line: string][] {
