@@ -208,7 +208,7 @@ test('A site that answers with nothing takes nothing away, and is asked by whoev
         site.faults.clear();
     }
 
-    // Nothing was there before, so the odd answer is stored.
+    // Nothing is cached that could take the place of the empty response.
     site.faults.set('core_calendar_get_calendar_upcoming_view', { empty: true });
     await app.open('/main/home/calendar/index?upcoming=true');
     await expect(again).toBeVisible();

@@ -616,7 +616,7 @@ export class AddonCalendarProvider {
         return this.read(
             'core_calendar_get_calendar_upcoming_view',
             {},
-            { ...preSets, cacheKey: getUpcomingCacheKey() },
+            { ...preSets, cacheKey: getUpcomingCacheKey(), typeExpected: 'record' },
             siteId,
         );
     }
