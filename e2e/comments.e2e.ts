@@ -59,6 +59,10 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await expect(page.getByText('Not sent yet')).toBeVisible();
     site.faults.set('core_comment_add_comments', { errorcode: 'closed', message: 'Nobody can comment any more.' });
     await app.setOffline(false);
+    // The alert waits while the field has the focus.
+    await expect(page.getByText('Nobody can comment any more.')).toBeVisible();
+    await expect(field).toBeFocused();
+    await field.blur();
     await expect(page.getByRole('alertdialog')).toContainText('Nobody can comment any more.');
     await page.getByRole('button', { name: 'Close' }).click();
     await expect(page.getByText('Not sent yet')).toHaveCount(0);

@@ -1,5 +1,6 @@
 import { isBelowAddress, isSameAddress } from '@core/services/sites/addresses';
 import { fixPluginfileURL, getSiteFilePath, isSiteFileUrl } from '@core/services/utils/url/file-scripts';
+import { useApp } from '../../testing/unit/app';
 import { toSiteUrl } from './web-address';
 
 const HOST = 'https://host.example';
@@ -7,6 +8,8 @@ const SITE = `${HOST}/school`;
 const FILES = `${SITE}/pluginfile.php`;
 
 describe('An address', () => {
+    useApp();
+
     /** "file" gets the user's secrets; "mirror" is the same file under another origin of the site, and gets none. */
     it.each<[string, 'foreign' | 'page' | 'file' | 'mirror', string?]>([
         [SITE, 'page'],
