@@ -40,20 +40,28 @@ describe('notifications of a browser', () => {
     });
 
     it('asks for the permission when there is something to show, with the next tap', async () => {
+        const isActive = vi.spyOn(navigator.userActivation, 'isActive', 'get');
+        const click = async (isByUser: boolean): Promise<void> => {
+            isActive.mockReturnValue(isByUser);
+            document.body.click();
+            await vi.advanceTimersByTimeAsync(0);
+            isActive.mockReturnValue(false);
+        };
         // The apps of other test files may still wait for one.
-        document.body.click();
-        await vi.advanceTimersByTimeAsync(0);
+        await click(true);
         const ask = vi.spyOn(FakeNotification, 'requestPermission');
         FakeNotification.permission = 'default';
 
         await notifications.requestPermission();
-        document.body.click();
+        await click(true);
         expect(ask).not.toHaveBeenCalled();
 
         const permission = notifications.hasPermission();
+        await click(false);
         expect(ask).not.toHaveBeenCalled();
-        document.body.click();
+        await click(true);
         await expect(permission).resolves.toBe(true);
+        isActive.mockRestore();
         FakeNotification.permission = 'granted';
     });
 

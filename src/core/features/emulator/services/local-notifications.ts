@@ -284,7 +284,10 @@ async function askPermission(): Promise<boolean> {
 
     if (Notification.permission === 'default' && !navigator.userActivation?.isActive) {
         // Browsers don't ask people who have not done anything, and some take that for a refusal.
-        await new Promise(resolve => document.addEventListener('click', resolve, { capture: true, once: true }));
+        // A click that a script dispatches doesn't count as the user's.
+        do {
+            await new Promise(resolve => document.addEventListener('click', resolve, { capture: true, once: true }));
+        } while (navigator.userActivation?.isActive === false);
     }
 
     return (await Notification.requestPermission()) === 'granted';
