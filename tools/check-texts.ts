@@ -25,6 +25,9 @@ const WILDCARD = '[\\w.:-]+';
 /** Markers of the same form that are no texts. */
 const NO_TEXTS = ['addon.grades', 'addon.participants', 'core.dont_show_error', 'core.tag'];
 
+/** Site plug-ins may ask for these. The app itself has a better form, such as one for each plural. */
+const TEXTS_FOR_PLUG_INS = ['core.ago', 'core.allgroups', 'core.reminders.timebefore', 'core.site'];
+
 /** `Translate` chooses it by the number in the text. */
 const PLURAL_FORM = /_(zero|one|two|few|many)$/;
 
@@ -56,7 +59,11 @@ function findUnused(): string[] {
         .filter(([key]) => {
             const asked = key.replace(PLURAL_FORM, '');
 
-            return !plain.has(asked) && !patterns.some(pattern => pattern.test(asked));
+            return (
+                !TEXTS_FOR_PLUG_INS.includes(asked) &&
+                !plain.has(asked) &&
+                !patterns.some(pattern => pattern.test(asked))
+            );
         })
         .map(([key, { path }]) => `${path}: nothing uses "${key}".`);
 }

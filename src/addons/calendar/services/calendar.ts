@@ -394,7 +394,7 @@ export class AddonCalendarProvider {
 
         if (validationerror || !event) {
             throw new CoreWSError({
-                message: Translate.instant('addon.calendar.invalidform'),
+                message: Translate.instant('core.invalidformdata'),
                 errorcode: 'validationerror',
             });
         }

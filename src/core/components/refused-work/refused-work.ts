@@ -138,7 +138,7 @@ function showSent({ label }: RefusedPiece, isOnSite: boolean): Promise<unknown> 
         return CoreDomUtils.showSaved(isOnSite);
     }
 
-    const text = Translate.instant(isOnSite ? 'core.success' : 'core.savedoffline');
+    const text = Translate.instant(isOnSite ? 'core.success' : 'core.datastoredoffline');
 
     return CoreDomUtils.showToast(Translate.instant('core.labelledtext', { label, text }), false, ToastDuration.LONG);
 }

@@ -277,7 +277,7 @@ export class CoreDomUtilsProvider {
 
     /** Says that what the user did is saved: on the site, or on the device until there is a connection. */
     showSaved(isOnSite = true): Promise<HTMLIonToastElement> {
-        return this.showToast(isOnSite ? 'core.saved' : 'core.savedoffline', true, ToastDuration.LONG);
+        return this.showToast(isOnSite ? 'core.saved' : 'core.datastoredoffline', true, ToastDuration.LONG);
     }
 
     showToastWithOptions(options: ToastOptions): Promise<HTMLIonToastElement> {

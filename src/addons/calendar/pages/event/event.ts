@@ -167,7 +167,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
         this.isGone = isOnSite;
         this.announceChange();
         void CoreDomUtils.showToast(
-            isOnSite ? 'addon.calendar.eventcalendareventdeleted' : 'core.savedoffline',
+            isOnSite ? 'addon.calendar.eventcalendareventdeleted' : 'core.datastoredoffline',
             true,
             ToastDuration.LONG,
         );

@@ -122,7 +122,7 @@ export class AddonNotesAddComponent implements AfterViewInit, OnDestroy, OnInit 
             );
 
             void CoreDomUtils.showToast(
-                isOnSite ? 'addon.notes.eventnotecreated' : 'core.savedoffline',
+                isOnSite ? 'addon.notes.eventnotecreated' : 'core.datastoredoffline',
                 true,
                 ToastDuration.LONG,
             );

@@ -157,7 +157,7 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             this.showDelete = false;
             void this.loader.setOutdated();
             void CoreDomUtils.showToast(
-                isOnSite ? 'addon.notes.eventnotedeleted' : 'core.savedoffline',
+                isOnSite ? 'addon.notes.eventnotedeleted' : 'core.datastoredoffline',
                 true,
                 ToastDuration.LONG,
             );

@@ -76,6 +76,7 @@ export class AddonModBookContentsComponent extends CoreCourseModuleMainResourceC
         const id = await CoreDomUtils.openSideModal<number>({
             component: CoreCourseTocPanelComponent,
             componentProps: {
+                title: 'addon.mod_book.toc',
                 entries: getTocEntries(this.manager?.getSource().chapters ?? [], this.book?.numbering),
                 selected: this.manager?.getSelectedItem()?.id,
             },

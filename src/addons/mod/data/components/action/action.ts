@@ -88,13 +88,13 @@ export class AddonModDataActionComponent implements OnInit {
             moreurl: show,
             edit: {
                 icon: 'fas-pen',
-                label: 'addon.mod_data.editentry',
+                label: 'core.edit',
                 run: () => this.open(`edit/${entry.id}`, { group: this.place['group'] }),
             },
             delete: entry.deleted
                 ? {
                       icon: 'fas-rotate-left',
-                      label: 'addon.mod_data.undodelete',
+                      label: 'core.restore',
                       run: () => AddonModDataHelper.undoDelete(database.id, entry.id),
                   }
                 : {

@@ -200,7 +200,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     async canLeave(): Promise<boolean> {
         if (this.form && hasChanged(this.form.draft, this.form.original)) {
-            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmloss'));
         }
 
         this.formComponent?.forget();
@@ -396,7 +396,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     /** Rejects when the user wants to go on writing. */
     private async discardChanges(): Promise<void> {
         if (this.form && hasChanged(this.form.draft, this.form.original)) {
-            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmloss'));
         }
 
         this.formComponent?.forget();

@@ -55,7 +55,7 @@ export class AddonModImscpViewComponent extends CoreCourseModuleMainResourceComp
     protected async showToc(): Promise<void> {
         const href = await CoreDomUtils.openSideModal<string>({
             component: CoreCourseTocPanelComponent,
-            componentProps: { entries: this.items, selected: this.currentHref },
+            componentProps: { title: 'addon.mod_imscp.toc', entries: this.items, selected: this.currentHref },
         });
 
         if (href) {

@@ -69,7 +69,7 @@ export function calculateScormGrade({ whatgrade }: ScormRecord, grades: Readonly
 
 export function formatGrade({ grademethod, maxgrade }: ScormRecord, grade: number): string {
     if (grade < 0) {
-        return Translate.instant('addon.mod_scorm.nograde');
+        return Translate.instant('core.none');
     }
 
     const isShare = grademethod !== SCORM_GRADE_METHODS.PARTS && !!maxgrade;

@@ -139,7 +139,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             }
             await (isOnSite ? this.loader.load({ isQuiet: true }) : this.list.loadWaiting());
             void CoreDomUtils.showToast(
-                isOnSite ? 'core.comments.eventcommentcreated' : 'core.savedoffline',
+                isOnSite ? 'core.comments.eventcommentcreated' : 'core.datastoredoffline',
                 true,
                 ToastDuration.LONG,
             );
@@ -170,7 +170,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
             this.list.deletedIds.add(comment.id);
         }
         void CoreDomUtils.showToast(
-            isOnSite ? 'core.comments.eventcommentdeleted' : 'core.savedoffline',
+            isOnSite ? 'core.comments.eventcommentdeleted' : 'core.datastoredoffline',
             true,
             ToastDuration.LONG,
         );
