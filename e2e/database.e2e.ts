@@ -154,7 +154,7 @@ test.describe('On a tablet', () => {
         await page.locator('ion-modal').getByRole('button', { name: 'Search' }).click();
         await expect(page.getByText('onerror')).toHaveCount(0);
         await openMenu();
-        await page.getByRole('button', { name: 'Edit the entry' }).click();
+        await page.getByRole('button', { name: 'Edit', exact: true }).click();
         const form = page.locator('page-addon-mod-data-edit');
         await form.getByRole('textbox', { name: 'Name', exact: true }).fill('Green frog');
         // A colleague is faster.
