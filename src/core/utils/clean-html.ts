@@ -6,7 +6,7 @@ export type SiteHtmlKind = 'text' | 'question';
 
 /** Tags that only set words. The purifier leaves them as they are, which takes it much longer. */
 const HARMLESS_TAGS =
-    /<\/?(?:b|br|code|div|em|h[1-6]|i|li|ol|p|s|small|span|strong|sub|sup|u|ul)(?:\s+(?:class|dir|lang|style)="[\w\s#%(),.:;-]*")*\s*\/?>/gi;
+    /<\/?(?:b|br|code|div|em|h[1-6]|i|li|ol|p|s|small|span|strong|sub|sup|u|ul)(?:\s+(?:class|dir|lang|style)="(?:[\w\s#%,.:;-]|\brgba?\([\d\s%,.]*\))*")*\s*\/?>/gi;
 
 /**
  * Turns HTML into elements that can neither run anything nor leave the page: the only way for a text that the app didn't

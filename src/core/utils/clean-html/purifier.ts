@@ -2,7 +2,7 @@ import createPurifier, { type Config, type DOMPurify } from 'dompurify';
 import { CoreConstants } from '@core/constants';
 import type { SiteHtmlKind } from '../clean-html';
 import { FRAME_RIGHTS } from '../frame-rights';
-import { isolateSheet } from './style-sheets';
+import { cleanInlineStyle, isolateSheet } from './style-sheets';
 
 /** Form fields by themselves. A form of the text's own could send what is typed anywhere, so `form` is never allowed. */
 const FIELDS = ['input', 'select', 'optgroup', 'option', 'datalist', 'textarea', 'label', 'fieldset', 'legend'];
@@ -121,6 +121,8 @@ function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
         for (const { name, value } of attributes) {
             if (!isAllowed(element, name, value)) {
                 element.removeAttribute(name);
+            } else if (name === 'style' && /[(\\]/.test(value)) {
+                element.setAttribute(name, cleanInlineStyle(value));
             } else if (WORDS.test(name) || (/^(id|name)$/.test(name) && !NAMED_BY_PAGE.test(element.nodeName))) {
                 harmless.push([name, value]);
             }
