@@ -1,4 +1,5 @@
 import type { Routes } from '@angular/router';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { CoreLoginHasSitesGuard } from './guards/has-sites';
 import { siteGateGuard } from './guards/site-gate';
@@ -17,27 +18,43 @@ export const routes: Routes = [
         loadComponent: async () => (await import('./pages/site/site')).CoreLoginSitePage,
     },
     // The first page of newcomers comes with the app's own script.
-    { path: 'credentials', canActivate: [siteGateGuard], children: CoreLoginCredentialsLazyModule },
+    {
+        path: 'credentials',
+        canActivate: [siteGateGuard],
+        // The guard also checks the site of a link that comes while the page is open.
+        runGuardsAndResolvers: 'paramsOrQueryParamsChange',
+        children: CoreLoginCredentialsLazyModule,
+    },
     { path: 'reconnect', loadChildren: () => CoreLoginHelper.getReconnectRouteModule() },
     {
         path: 'emailsignup',
         canActivate: [siteGateGuard],
         canDeactivate: [CanLeaveGuard],
-        loadComponent: async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
+        ...renewedPageRoute(
+            'siteUrl',
+            async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
+        ),
     },
     {
         path: 'forgottenpassword',
         canActivate: [siteGateGuard],
-        loadComponent: async () =>
-            (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
+        ...renewedPageRoute(
+            'siteUrl',
+            async () => (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
+        ),
     },
     {
         path: 'changepassword',
-        loadComponent: async () =>
-            (await import('./pages/change-password/change-password')).CoreLoginChangePasswordPage,
+        ...renewedPageRoute(
+            'siteId',
+            async () => (await import('./pages/change-password/change-password')).CoreLoginChangePasswordPage,
+        ),
     },
     {
         path: 'sitepolicy',
-        loadComponent: async () => (await import('./pages/site-policy/site-policy')).CoreLoginSitePolicyPage,
+        ...renewedPageRoute(
+            'siteId',
+            async () => (await import('./pages/site-policy/site-policy')).CoreLoginSitePolicyPage,
+        ),
     },
 ];

@@ -1,5 +1,6 @@
 import { makeEnvironmentProviders } from '@angular/core';
 import { type Route, ROUTES } from '@angular/router';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreCourseOptionsDelegate } from '@core/features/course/services/course-options-delegate';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
@@ -47,8 +48,10 @@ export const CoreUserModule = makeEnvironmentProviders([
         useValue: [
             {
                 path: 'user/completeprofile',
-                loadComponent: async () =>
-                    (await import('./pages/complete-profile/complete-profile')).CoreUserCompleteProfilePage,
+                ...renewedPageRoute(
+                    'siteId',
+                    async () => (await import('./pages/complete-profile/complete-profile')).CoreUserCompleteProfilePage,
+                ),
             },
         ],
     },

@@ -108,6 +108,10 @@ describe('The end of a session', () => {
         await Router.navigateByUrl(`/login/reconnect?siteId=${siteId}&redirectPath=course/7`);
         await CoreSites.loadSite(siteId);
         expect(getParams()).toMatchObject({ params: { siteId, redirectPath: 'course/7' } });
+
+        await Router.navigateByUrl('/login/reconnect?siteId=other&redirectPath=course/8');
+        await CoreSites.loadSite(siteId);
+        expect(getParams()).toEqual({ params: { siteId }, reset: true });
     });
 
     it('comes when the site wants a newer app', async () => {

@@ -27,7 +27,7 @@ export function openPagesOfSession(): void {
 
     CoreEvents.on(CoreEvents.SESSION_EXPIRED, ({ siteId, ...redirectData }) => {
         const isOnTheWay = !!redirectData.redirectPath || !!redirectData.urlToOpen;
-        const redirect = !isOnTheWay && (isStarting || siteId === activeSiteId) ? getCurrentPage() : redirectData;
+        const redirect = !isOnTheWay && (isStarting || siteId === activeSiteId) ? getCurrentPage(siteId) : redirectData;
 
         void CoreNavigator.navigate('/login/reconnect', { params: { siteId, ...redirect }, reset: true });
     });

@@ -25,14 +25,19 @@ export function pickRedirectParams({ redirectPath, redirectOptions, urlToOpen }:
     return CoreObject.withoutEmpty({ redirectPath, redirectOptions, urlToOpen });
 }
 
-/** Where to go on after something that has to be done first, such as signing in again. */
-export function getCurrentPage(): SiteRedirectData {
+/** Where an account goes on after something that has to be done first, such as signing in again. */
+export function getCurrentPage(siteId: string): SiteRedirectData {
     // People on their way to a page don't want the one that they leave. Without a session a page can lead to the accounts.
     const target = Router.currentNavigation()?.extractedUrl.toString() ?? '';
     const url = /^\/(main\/|login\/reconnect)/.test(target) ? target : Location.path();
 
-    const params = pickRedirectParams(Router.parseUrl(url).queryParams);
+    const { queryParams } = Router.parseUrl(url);
+    const isOfOther = url.startsWith('/login/') && !!queryParams['siteId'] && queryParams['siteId'] !== siteId;
+    if (isOfOther) {
+        return {};
+    }
 
+    const params = pickRedirectParams(queryParams);
     if (params.redirectPath || params.urlToOpen) {
         return params;
     }

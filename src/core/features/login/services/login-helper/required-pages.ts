@@ -17,7 +17,7 @@ export class RequiredPages {
         this.opening.add(path);
 
         try {
-            await CoreNavigator.navigate(path, { params: { siteId, ...getCurrentPage() }, reset: true });
+            await CoreNavigator.navigate(path, { params: { siteId, ...getCurrentPage(siteId) }, reset: true });
         } finally {
             this.opening.delete(path);
         }
