@@ -120,7 +120,7 @@ describe('files inside of site texts', () => {
 
         const file = `${server.url}/pluginfile.php/1/a.webm`;
         expect(await showFiles(file)).toEqual({
-            links: [`${file}?token=t`, `${file}?token=t`],
+            links: [file, file],
             video: `${file}?token=t#orvelamobile-embedded`,
             style: `background-image: url("${file}?token=t"), url("${file}?token=t");`,
         });

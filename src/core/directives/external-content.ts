@@ -19,10 +19,13 @@ import { CoreNetwork } from '@core/services/network';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
+import { withoutCredentials } from '@core/services/utils/url/file-scripts';
+import { CoreUtils } from '@core/services/utils/utils';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
+import { hiddenAddresses } from '@core/utils/hidden-addresses';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { maskSecrets } from '@core/utils/mask-secrets';
 import { nextTick } from '@core/utils/timing';
@@ -76,6 +79,9 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     }
 
     ngAfterViewInit(): void {
+        if (this.tagName === 'A') {
+            this.element.addEventListener('click', event => this.followLink(event));
+        }
         void this.checkAndHandleExternalContent();
         this.initialized = true;
     }
@@ -194,7 +200,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         }
         this.showAddress(attribute, finalUrl);
         if (tagName !== 'SOURCE') {
-            this.element.setAttribute(`data-original-${attribute}`, url);
+            this.element.setAttribute(`data-original-${attribute}`, withoutCredentials(url));
         }
 
         void this.setListeners(attribute, url, site);
@@ -397,6 +403,13 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         if (this.tagName === 'SOURCE') {
             // A player ignores a new address of a source that it knows.
             this.addSource(url);
+        } else if (this.tagName === 'A') {
+            // The user's token is needed only when the link is opened.
+            hiddenAddresses.set(this.element, url);
+            this.element.setAttribute(
+                attribute,
+                CoreUrlUtils.isLocalFileUrl(url) ? url : CoreUrlUtils.unfixPluginfileURL(this.href),
+            );
         } else {
             this.element.setAttribute(attribute, url);
         }
@@ -408,6 +421,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                 .closest('picture')
                 ?.querySelectorAll('source')
                 .forEach(source => source.remove());
+        }
+    }
+
+    /** Opens the link where `core-link` doesn't: the browser knows the address without the token. */
+    private followLink(event: Event): void {
+        const url = hiddenAddresses.get(this.element);
+
+        if (url && !event.defaultPrevented) {
+            event.preventDefault();
+            void CoreUtils.openInBrowser(url);
         }
     }
 

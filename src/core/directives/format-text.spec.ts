@@ -8,6 +8,7 @@ import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
+import { getFrameAddress } from '@core/services/utils/iframe/elements';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreUtils } from '@core/services/utils/utils';
 import { NgZone } from '@core/singletons/angular';
@@ -211,6 +212,25 @@ describe('a text of the site', () => {
         page.destroy();
     });
 
+    it("opens a file of the site with the user's key, which isn't in the page", async () => {
+        const open = vi.spyOn(CoreUtils.instance, 'openInBrowser').mockResolvedValue();
+        const file = `${server.url}/pluginfile.php/5/mod_page/content/0/notes.pdf`;
+        const { page, element } = show({
+            text: `<a href="${file}">Notes</a><a href="${file.replace('pluginfile.php', 'tokenpluginfile.php/ana-access-key')}">Again</a>`,
+        });
+        await page.instance.directive.ready();
+        await vi.waitFor(() => expect(element.querySelectorAll('[data-original-href]')).toHaveLength(2));
+
+        expect(element.innerHTML).not.toContain('ana-access-key');
+        for (const link of element.querySelectorAll('a')) {
+            expect(link.href).toBe(file);
+            link.click();
+            await vi.waitFor(() => expect(open.mock.lastCall?.[0]).toContain('ana-access-key'));
+            open.mockClear();
+        }
+        page.destroy();
+    });
+
     it('takes its frames away while it is off', async () => {
         const { page, element } = show({ text: '<iframe src="https://film.example/"></iframe>' });
         await page.instance.directive.ready();
@@ -238,7 +258,8 @@ describe('a text of the site', () => {
             page.instance.disabled = false;
             page.changeDetectorRef.detectChanges();
             const frame = element.querySelector('iframe')!;
-            await vi.waitFor(() => expect(frame.src).toBe(url));
+            await vi.waitFor(() => expect(getFrameAddress(frame)).toBe(url));
+            expect(frame.outerHTML).not.toContain('key');
             frame.dispatchEvent(new Event('load'));
 
             page.instance.disabled = true;

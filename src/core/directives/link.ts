@@ -12,6 +12,7 @@ import { CoreUtils } from '@core/services/utils/utils';
 import { DomSanitizer } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
+import { hiddenAddresses } from '@core/utils/hidden-addresses';
 import { isTrueOrOne } from '@core/utils/values';
 import { runAction } from './action';
 import { CoreCollapsibleItemDirective } from './collapsible-item';
@@ -84,7 +85,12 @@ export class CoreLinkDirective implements OnChanges, OnInit {
     private getAddress(): string | null {
         const input = typeof this.href === 'object' ? DomSanitizer.sanitize(SecurityContext.URL, this.href) : this.href;
 
-        return input || this.element.getAttribute('href') || this.element.getAttribute('xlink:href');
+        return (
+            input ||
+            hiddenAddresses.get(this.element) ||
+            this.element.getAttribute('href') ||
+            this.element.getAttribute('xlink:href')
+        );
     }
 
     protected async navigate(href: string, openIn?: string | null): Promise<void> {

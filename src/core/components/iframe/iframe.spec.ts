@@ -6,6 +6,7 @@ import { CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
+import { getFrameAddress } from '@core/services/utils/iframe/elements';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePromisedValue } from '@core/utils/promised-value';
@@ -19,7 +20,7 @@ const accounts = useAccounts([{ provide: CoreFolderFrames, useValue: { show: sho
 let component: ComponentRef<CoreIframeComponent>;
 
 const getFrame = (): HTMLIFrameElement => component.location.nativeElement.querySelector('iframe');
-const getAddress = (): string | null => getFrame().getAttribute('src');
+const getAddress = (): string => getFrameAddress(getFrame());
 
 function show(inputs: Partial<Record<keyof CoreIframeComponent, unknown>>): void {
     Object.entries(inputs).forEach(([name, value]) => component.setInput(name, value));
@@ -110,6 +111,7 @@ it('signs the user in, but not for a page that has been replaced by then', async
     show({ src: `${site.getURL()}/old.php` });
     show({ src: `${site.getURL()}/new.php` });
     await vi.waitFor(() => expect(getAddress()).toContain(encodeURIComponent('/new.php')));
+    expect(component.location.nativeElement.innerHTML).not.toContain('once');
 
     slow.resolve(`${site.getURL()}/old.php`);
     await slow;

@@ -11,7 +11,6 @@ import {
     type SimpleChanges,
     ViewChild,
 } from '@angular/core';
-import type { SafeResourceUrl } from '@angular/platform-browser';
 import { NavigationStart } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
@@ -26,10 +25,10 @@ import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
-import { isFrameInside } from '@core/services/utils/iframe/elements';
+import { getFrameAddress, isFrameInside, showHiddenAddress } from '@core/services/utils/iframe/elements';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
-import { DomSanitizer, NgZone, Router } from '@core/singletons/angular';
+import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreUrl } from '@core/singletons/url';
 import { FRAME_RIGHTS } from '@core/utils/frame-rights';
@@ -92,7 +91,6 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     @ViewChild('iframe', { static: true }) protected iframe!: ElementRef<HTMLIFrameElement>;
 
-    safeUrl: SafeResourceUrl = DomSanitizer.bypassSecurityTrustResourceUrl('');
     loading = true;
     displayHelp = false;
     fullscreen = false;
@@ -108,9 +106,6 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     private loadingTimer?: ReturnType<typeof setTimeout>;
     private isDestroyed = false;
     private openFrame?: OpenFrame;
-
-    /** The same for all pages of the device: setting another would empty the frame before they have saved. */
-    private readonly emptyUrl = this.safeUrl;
 
     constructor() {
         // Pages post a lot that is none of the app's business, and must not redraw it.
@@ -185,6 +180,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     private async load(): Promise<void> {
         const { src } = this;
+        const iframe = this.iframe.nativeElement;
         const isLocal = CoreUrlUtils.isLocalFileUrl(src ?? '');
         // Any other address would be a page or a script of the app's own.
         let url = src && (isLocal || CoreUrlUtils.isHttpURL(src)) ? src : '';
@@ -209,25 +205,24 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
             }
         }
 
-        if (isLocal) {
-            this.safeUrl = this.emptyUrl;
-        } else {
+        if (!isLocal) {
             await this.close();
             if (src !== this.src) {
                 return;
             }
 
             if (isSiteDocument) {
-                this.iframe.nativeElement.removeAttribute('sandbox');
+                iframe.removeAttribute('sandbox');
             } else {
-                this.iframe.nativeElement.setAttribute('sandbox', FRAME_RIGHTS);
+                iframe.setAttribute('sandbox', FRAME_RIGHTS);
             }
-            this.safeUrl = url ? DomSanitizer.bypassSecurityTrustResourceUrl(url) : this.emptyUrl;
         }
         setTimeout(() => {
             this.initialize();
             if (isLocal) {
                 void this.showFile(url);
+            } else if (url || getFrameAddress(iframe)) {
+                showHiddenAddress(iframe, url || 'about:blank');
             }
         });
     }

@@ -6,13 +6,14 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreExternalContentDirective } from '@core/directives/external-content';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
-import { setFrameAddress } from '@core/services/utils/iframe/elements';
+import { showHiddenAddress } from '@core/services/utils/iframe/elements';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreDom } from '@core/singletons/dom';
 import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
 import { CoreUrl } from '@core/singletons/url';
 import { Translate } from '@core/singletons/translate';
+import { hiddenAddresses } from '@core/utils/hidden-addresses';
 import { adaptImage } from './images';
 
 interface Options {
@@ -24,42 +25,32 @@ interface Options {
     isEnabled: boolean;
 }
 
-/** A page of the site itself. It asks for the user's session once somebody sees it, and each time anew: a key works once. */
-class SiteFrameController extends FrameElementController {
+/** A page that only the user may see. It gets its address once somebody sees it, and each time anew: a sign-in key works once. */
+class PrivateFrameController extends FrameElementController {
     private readonly src: string;
 
     constructor(
-        private readonly siteFrame: HTMLIFrameElement,
+        private readonly privateFrame: HTMLIFrameElement,
         enabled: boolean,
-        private readonly getSignedUrl: (src: string) => Promise<string>,
+        private readonly getUrl: () => Promise<string>,
     ) {
-        super(siteFrame, enabled);
+        super(privateFrame, enabled);
 
-        this.src = siteFrame.src;
-        if (enabled) {
-            void this.logIn();
-        }
+        this.src = privateFrame.src;
+        hiddenAddresses.set(privateFrame, this.src);
+        privateFrame.removeAttribute('src');
     }
 
-    async reload(): Promise<void> {
-        setFrameAddress(this.siteFrame, await this.getUrl());
+    /** Shows the page, unless it is off. */
+    async load(): Promise<void> {
+        if (this.enabled) {
+            showHiddenAddress(this.privateFrame, await this.getUrl().catch(() => this.src));
+        }
     }
 
     protected override onEnabled(): void {
-        this.siteFrame.src = this.src;
         super.onEnabled();
-        void this.logIn();
-    }
-
-    private async logIn(): Promise<void> {
-        const url = await this.getUrl();
-        if (url !== this.src) {
-            setFrameAddress(this.siteFrame, url);
-        }
-    }
-
-    private getUrl(): Promise<string> {
-        return this.getSignedUrl(this.src).catch(() => this.src);
+        void this.load();
     }
 }
 
@@ -105,7 +96,10 @@ export class SiteTextElements {
     /** Begins to load, once the elements are in the page. */
     start(): void {
         this.loadFiles();
-        this.frames.forEach((reload, frame) => CoreIframeUtils.treatFrame(frame, reload));
+        this.frames.forEach((reload, frame) => {
+            reload?.();
+            CoreIframeUtils.treatFrame(frame, reload);
+        });
     }
 
     destroy(): void {
@@ -197,25 +191,28 @@ export class SiteTextElements {
 
     private treatFrame(frame: FrameElement): void {
         const { site } = this.options;
-        let getUrl: ((src: string) => Promise<string>) | undefined;
+        let getPrivateUrl: (() => Promise<string>) | undefined;
 
         if (frame instanceof HTMLIFrameElement && frame.src) {
-            const isDocument = /\.pdf$/i.test(new URL(frame.src).pathname);
+            const { src } = frame;
+            const isDocument = /\.pdf$/i.test(new URL(src).pathname);
             if (isDocument) {
                 // Browsers show no document in a frame with limits. The site's files are what their names say.
-                if (!site || !getSiteFilePath(frame.src, site.getURL())) {
+                if (!site || !getSiteFilePath(src, site.getURL())) {
                     return frame.replaceWith(createLink(frame));
                 }
                 frame.removeAttribute('sandbox');
             }
 
-            const embedUrl =
-                CoreUrlUtils.getYoutubeEmbedUrl(frame.src) ?? (site && CoreUrl.getVimeoPlayerUrl(frame.src, site));
-            if (embedUrl) {
-                frame.src = embedUrl;
-            } else if (site?.containsUrl(frame.src)) {
+            const youtubeUrl = CoreUrlUtils.getYoutubeEmbedUrl(src);
+            const vimeoUrl = site && CoreUrl.getVimeoPlayerUrl(src, site);
+            if (youtubeUrl) {
+                frame.src = youtubeUrl;
+            } else if (vimeoUrl) {
+                getPrivateUrl = async () => vimeoUrl;
+            } else if (site?.containsUrl(src)) {
                 // The site's documents come for a key, also where frames have no cookies.
-                getUrl = src =>
+                getPrivateUrl = () =>
                     isDocument
                         ? site.checkAndFixPluginfileURL(src)
                         : CoreIframeUtils.getAutoLoginUrlForIframe(frame, src);
@@ -228,10 +225,10 @@ export class SiteTextElements {
 
         frame.classList.add('core-media-adapt-width');
         const { isEnabled } = this.options;
-        if (getUrl) {
-            const controller = new SiteFrameController(frame as HTMLIFrameElement, isEnabled, getUrl);
+        if (getPrivateUrl) {
+            const controller = new PrivateFrameController(frame as HTMLIFrameElement, isEnabled, getPrivateUrl);
             this.controllers.push(controller);
-            this.frames.set(frame, () => void controller.reload());
+            this.frames.set(frame, () => void controller.load());
         } else {
             this.controllers.push(new FrameElementController(frame, isEnabled));
             this.frames.set(frame, undefined);
