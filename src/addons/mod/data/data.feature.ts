@@ -4,7 +4,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityType } from '@core/features/course/activity-type';
 import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
-import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
+import { registerRatedResponse } from '@core/features/rating/services/rated-responses';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -50,11 +50,12 @@ export const AddonModDataModule = makeEnvironmentProviders([
         CoreTagAreaDelegate.registerHandler(
             new CoreTagFeedAreaHandler('AddonModDataTagAreaHandler', 'mod_data/data_records'),
         );
-        forgetRatedThings(DATA_RATINGS.COMPONENT, async ({ courseId, instanceId, siteId }) => {
+        registerRatedResponse(DATA_RATINGS.COMPONENT, async ({ courseid, instanceid, itemid }, siteId) => {
             const { AddonModData } = await import('./services/data');
             const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
-            const { id } = await AddonModData.getDatabase(courseId, instanceId, options);
-            await AddonModData.invalidateDatabaseWSData(id, siteId);
+            const { id } = await AddonModData.getDatabase(courseid, instanceid, options);
+
+            return AddonModData.getEntryCacheKey(id, itemid);
         });
     }),
 ]);

@@ -4,7 +4,7 @@ import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/c
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
-import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
+import { registerRatedResponse } from '@core/features/rating/services/rated-responses';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { registerOutboxes } from '@core/services/outbox-job';
@@ -79,9 +79,10 @@ export const AddonModForumModule = makeEnvironmentProviders([
             [{ table: DISCUSSIONS_TABLE }, { table: REPLIES_TABLE }],
             async () => (await import('./services/forum-sync')).AddonModForumSync,
         );
-        forgetRatedThings(FORUM_RATINGS.COMPONENT, async ({ itemSetId, siteId }) => {
+        registerRatedResponse(FORUM_RATINGS.COMPONENT, async ({ itemsetid }) => {
             const { AddonModForum } = await import('./services/forum');
-            await AddonModForum.invalidateDiscussionPosts(itemSetId, siteId);
+
+            return AddonModForum.getDiscussionPostsCacheKey(itemsetid);
         });
     }),
 ]);

@@ -3,7 +3,7 @@ import type { Routes } from '@angular/router';
 import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { provideActivityPage, registerActivityType } from '@core/features/course/activity-type';
 import { CONTENTS_PAGE_NAME } from '@core/features/course/constants';
-import { forgetRatedThings } from '@core/features/rating/services/forget-rated';
+import { registerRatedResponse } from '@core/features/rating/services/rated-responses';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
 import { CanLeaveGuard } from '@core/guards/can-leave';
@@ -80,9 +80,10 @@ export const AddonModGlossaryModule = makeEnvironmentProviders([
             [{ table: OFFLINE_ENTRIES_TABLE_NAME }],
             async () => (await import('./services/glossary-sync')).AddonModGlossarySync,
         );
-        forgetRatedThings(GLOSSARY_RATINGS.COMPONENT, async ({ siteId }) => {
+        registerRatedResponse(GLOSSARY_RATINGS.COMPONENT, async ({ itemid }) => {
             const { AddonModGlossary } = await import('./services/glossary');
-            await AddonModGlossary.invalidateEntries(siteId);
+
+            return AddonModGlossary.getEntryCacheKey(itemid);
         });
     }),
 ]);

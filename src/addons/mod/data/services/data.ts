@@ -131,7 +131,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
             'mod_data_get_entry',
             { entryid: entryId, returncontents: true },
             {
-                cacheKey: this.getDataKey(dataId, 'entry', entryId),
+                cacheKey: this.getEntryCacheKey(dataId, entryId),
                 updateFrequency: CoreSite.FREQUENCY_SOMETIMES,
                 ...(asWritten ? { filter: false, saveToCache: false } : {}),
             },
@@ -246,7 +246,7 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
         };
         const groups = new Set([0]);
 
-        await site.editWsCacheForKey<{ entry: SentEntry }>(this.getDataKey(dataId, 'entry', entryId), answer => {
+        await site.editWsCacheForKey<{ entry: SentEntry }>(this.getEntryCacheKey(dataId, entryId), answer => {
             groups.add(answer.entry.groupid);
             answer.entry = apply(answer.entry);
         });
@@ -272,6 +272,10 @@ export class AddonModDataProvider extends CoreCourseActivityServiceBase<Database
     async invalidateDatabaseAccessInformationData(dataId: number, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
         await site.invalidateWsCacheForKeyStartingWith(this.getDataKey(dataId, 'access'));
+    }
+
+    getEntryCacheKey(dataId: number, entryId: number): string {
+        return this.getDataKey(dataId, 'entry', entryId);
     }
 
     protected override invalidateDetails({ id }: DatabaseActivity, siteId: string): Promise<unknown> {

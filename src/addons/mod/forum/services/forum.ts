@@ -309,7 +309,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
             isOld ? OLD_POSTS : POSTS,
             { discussionid: discussionId },
             {
-                cacheKey: this.getCacheKey('posts', discussionId),
+                cacheKey: this.getDiscussionPostsCacheKey(discussionId),
                 ...(asWritten ? { filter: false, saveToCache: false } : {}),
             },
             options,
@@ -545,7 +545,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
     ): Promise<void> {
         if (this.isGetDiscussionPostsAvailable(site)) {
             await ignoreErrors(
-                site.editWsCacheForKey<ForumPosts>(this.getCacheKey('posts', discussionId), stored => {
+                site.editWsCacheForKey<ForumPosts>(this.getDiscussionPostsCacheKey(discussionId), stored => {
                     stored.posts = change(stored.posts);
                 }),
             );
@@ -578,7 +578,7 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         const site = await CoreSites.getSite(siteId);
 
         await Promise.all([
-            site.editWsCacheForKey<{ posts: object[] }>(this.getCacheKey('posts', discussionId), ({ posts }) =>
+            site.editWsCacheForKey<{ posts: object[] }>(this.getDiscussionPostsCacheKey(discussionId), ({ posts }) =>
                 // The second one is the word of older sites.
                 posts.forEach(post => Object.assign(post, { unread: false, postread: true })),
             ),
@@ -637,7 +637,11 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
     }
 
     invalidateDiscussionPosts(discussionId: number, siteId?: string): Promise<void> {
-        return this.invalidate(this.getCacheKey('posts', discussionId), siteId);
+        return this.invalidate(this.getDiscussionPostsCacheKey(discussionId), siteId);
+    }
+
+    getDiscussionPostsCacheKey(discussionId: number): string {
+        return this.getCacheKey('posts', discussionId);
     }
 
     /** For what the user does in it: whoever comes back within minutes would find it as it was, here and in the lists. */

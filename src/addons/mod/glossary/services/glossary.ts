@@ -291,9 +291,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         };
         // The connection may end before they are read again.
         await Promise.allSettled([
-            site.editWsCacheForKey<GlossaryEntryResult>(this.getCacheKey('entry', entryId), stored =>
-                change(stored.entry),
-            ),
+            site.editWsCacheForKey<GlossaryEntryResult>(this.getEntryCacheKey(entryId), stored => change(stored.entry)),
             site.editWsCacheForKey<GlossaryEntriesPage>(this.getCacheKey('entries', glossaryId, 'letter'), stored =>
                 stored.entries.forEach(change),
             ),
@@ -388,7 +386,11 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
     }
 
     invalidateEntry(entryId: number, siteId?: string): Promise<void> {
-        return this.invalidate(this.getCacheKey('entry', entryId), siteId);
+        return this.invalidate(this.getEntryCacheKey(entryId), siteId);
+    }
+
+    getEntryCacheKey(entryId: number): string {
+        return this.getCacheKey('entry', entryId);
     }
 
     /** Of all glossaries: an entry's key doesn't name its own. */
@@ -421,7 +423,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             'mod_glossary_get_entry_by_id',
             { id: entryId },
             {
-                cacheKey: this.getCacheKey('entry', entryId),
+                cacheKey: this.getEntryCacheKey(entryId),
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 // What is shown is another text.
                 ...(asWritten ? { filter: false, rewriteurls: false, saveToCache: false } : {}),

@@ -6,13 +6,16 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import { SYNC_TABLE_NAME, type SyncRecordRow } from '@core/services/database/sync';
 import { CoreSites } from '@core/services/sites';
+import { UNSET_RATING } from '@core/site-protocol/rating';
+import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { type OfflineRatingRow, RATINGS_TABLE } from './database/rating';
+import { updateRatedResponse } from './rated-responses';
 import { CoreRating } from './rating';
 import { CoreRatingOffline, getItemSet } from './rating-offline';
-import type { AddRatingResult, RatingItemSet } from './types';
+import type { AddRatingResult, RatedItemEntry, RatingItemSet } from './types';
 
 interface RatingSyncResult extends SyncResult {
     /** Of the rating that was sent last. */
@@ -58,6 +61,10 @@ export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
             siteId,
         );
 
+        const { aggregate, count } = answer;
+        const changes = aggregate === undefined ? {} : { aggregatestr: aggregate, count };
+        await ignoreErrors(updateRatedResponse(row, siteId, { ...getOwnRating(row), ...changes }));
+
         return { answer };
     },
 
@@ -65,7 +72,19 @@ export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
     isOnSite: hasNewer,
 
     async findNewer(row, siteId) {
-        return (await hasNewer(row, siteId)) ? Translate.instant('core.warningchangedonsite') : undefined;
+        if (!(await hasNewer(row, siteId))) {
+            return undefined;
+        }
+
+        await ignoreErrors(updateRatedResponse(row, siteId));
+
+        return Translate.instant('core.warningchangedonsite');
+    },
+
+    async whenSent(row, siteId) {
+        // `send` wasn't called if the site had the rating already.
+        await ignoreErrors(updateRatedResponse(row, siteId, getOwnRating(row)));
+        CoreEvents.trigger('core_rating_accepted', row, siteId);
     },
 };
 
@@ -151,6 +170,10 @@ export class CoreRatingSyncProvider extends CoreOutboxSyncProvider<RatingSyncRes
 }
 
 export const CoreRatingSync = makeSingleton(CoreRatingSyncProvider);
+
+const getOwnRating = ({ rating }: OfflineRatingRow): Partial<RatedItemEntry> => ({
+    rating: rating === UNSET_RATING ? null : rating,
+});
 
 /** Whether the user has rated the same thing on the site since. Who may not see ratings there isn't told. */
 async function hasNewer(row: OfflineRatingRow, siteId: string): Promise<boolean> {

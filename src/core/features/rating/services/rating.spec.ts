@@ -7,6 +7,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { UNSET_RATING } from '@core/site-protocol/rating';
 import { useAccounts } from '../../../../testing/unit/account';
 import { RATINGS_SITE_SCHEMA, RATINGS_TABLE } from './database/rating';
+import { registerRatedResponse } from './rated-responses';
 import { CoreRating } from './rating';
 import { CoreRatingOffline } from './rating-offline';
 import { CoreRatingSync } from './rating-sync';
@@ -88,6 +89,36 @@ describe('Ratings', () => {
         expect(await hasRatings()).toBe(false);
         expect(events).toEqual(['1: 7']);
         expect(await read()).toMatchObject([{ rating: '7' }]);
+    });
+
+    test('What the site has is in the cached response with the item, also when its answer got lost', async () => {
+        const site = CoreSites.getRequiredCurrentSite();
+        const readPosts = () =>
+            site.read<{ ratinginfo: RatingInfo }>('mod_forum_get_discussion_posts', {}, { cacheKey: 'posts' });
+        server.functions['mod_forum_get_discussion_posts'] = () => ({
+            ratinginfo: { component: 'mod_forum', ratingarea: 'post', ratings: [{ itemid: 1, rating: null, count: 0 }] },
+        });
+        registerRatedResponse('mod_forum', async () => 'posts');
+        await readPosts();
+
+        for (const [rating, isLost] of [
+            [7, false],
+            [8, true],
+        ] as const) {
+            network.answer = request => {
+                const answer = server.answer(request);
+
+                return isLost && request.body['wsfunction'] === 'core_rating_add_rating' ? undefined : answer;
+            };
+            await rate(1, rating);
+            network.answer = server.answer;
+            await sync();
+
+            network.answer = () => undefined;
+            expect((await readPosts()).ratinginfo.ratings).toEqual([
+                { itemid: 1, rating, count: 1, aggregatestr: '7' },
+            ]);
+        }
     });
 
     test('Given without a connection, the newest one is sent once', async () => {

@@ -1,3 +1,5 @@
+import type { OfflineRatingRow } from './database/rating';
+
 /** What the ratings of an activity are like, and those of the things that the site has sent with it. */
 export interface RatingInfo {
     component: string;
@@ -84,6 +86,8 @@ declare module '@core/singletons/events' {
     interface CoreEventsData {
         core_rating_saved: RatedItem & { siteId: string };
         core_rating_aggregate_changed: AggregateChangedEventData;
+        /** The site has a rating that was stored on the device, and the row is deleted. */
+        core_rating_accepted: OfflineRatingRow & { siteId: string };
         core_rating_synced: RatingItemSet & { siteId: string; syncId: string; warnings: string[] };
     }
 }

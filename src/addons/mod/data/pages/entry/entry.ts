@@ -171,12 +171,6 @@ export class AddonModDataEntryPage implements OnDestroy, OnInit {
         await this.loader.choose({ groupId, entryId: undefined, offset: undefined });
     }
 
-    protected ratingUpdated(): void {
-        if (this.database) {
-            void ignoreErrors(AddonModData.invalidateDatabaseWSData(this.database.id));
-        }
-    }
-
     /** An action that is still stored after a sync may have been held back: then the site has a newer entry. */
     private async showHeldBack(dataId: number): Promise<void> {
         const { database, entry } = this;

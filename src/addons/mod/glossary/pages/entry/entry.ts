@@ -179,12 +179,6 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
         await this.goBack();
     }
 
-    protected ratingUpdated(): void {
-        if (this.onlineEntry) {
-            void ignoreErrors(AddonModGlossary.invalidateEntry(this.onlineEntry.id));
-        }
-    }
-
     protected isLocal(file: FileItem): file is FileEntry {
         return valueIsFileEntry(file);
     }

@@ -13,6 +13,7 @@ import { CoreRatingSync } from '../../services/rating-sync';
 import type { RatedItemEntry, RatingInfo } from '../../services/types';
 
 type SyncedData = CoreEventsData['core_rating_synced'];
+type AcceptedData = CoreEventsData['core_rating_accepted'];
 
 /** Lets the user rate a post or an entry, if the site allows it. */
 @Component({
@@ -50,14 +51,15 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
     protected isWaiting = false;
     protected isSending = false;
 
-    private readonly listener: ListenerHandle;
+    private readonly listeners: ListenerHandle[];
 
     constructor() {
-        this.listener = CoreEvents.on(
-            'core_rating_synced',
-            data => this.readAfterSync(data),
-            CoreSites.getCurrentSiteId(),
-        );
+        const siteId = CoreSites.getCurrentSiteId();
+
+        this.listeners = [
+            CoreEvents.on('core_rating_accepted', data => this.showAccepted(data), siteId),
+            CoreEvents.on('core_rating_synced', data => this.readAfterSync(data), siteId),
+        ];
     }
 
     protected get item(): RatedItemEntry | undefined {
@@ -71,7 +73,7 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
     }
 
     ngOnDestroy(): void {
-        this.listener.off();
+        this.listeners.forEach(listener => listener.off());
     }
 
     protected async rate(rating: number): Promise<void> {
@@ -79,7 +81,7 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
             return;
         }
 
-        const { item, contextLevel, instanceId, itemId } = this;
+        const { contextLevel, instanceId, itemId } = this;
         const { component, ratingarea } = this.ratingInfo;
         const before = this.rating;
 
@@ -101,11 +103,6 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
             );
 
             this.isWaiting = !result;
-            if (result) {
-                // Who shows the same record later finds it up to date.
-                Object.assign(item ?? {}, { rating: rating === UNSET_RATING ? null : rating });
-                this.onUpdate.emit();
-            }
             await CoreDomUtils.showSaved(!!result);
         } catch (error) {
             this.rating = before;
@@ -137,9 +134,28 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
         }
     }
 
+    /** The rating may have been given on an earlier page about the same item, which was left while it was being sent. */
+    private showAccepted({ component, ratingarea, instanceid, itemid, rating }: AcceptedData): void {
+        const { ratingInfo, instanceId, itemId, item } = this;
+
+        if (
+            !item ||
+            component !== ratingInfo.component ||
+            ratingarea !== ratingInfo.ratingarea ||
+            instanceid !== instanceId ||
+            itemid !== itemId
+        ) {
+            return;
+        }
+
+        item.rating = rating === UNSET_RATING ? null : rating;
+        void this.read();
+        this.onUpdate.emit();
+    }
+
     private async readAfterSync(data: SyncedData): Promise<void> {
-        const { component, ratingArea, instanceId, itemSetId, siteId, syncId, warnings } = data;
-        const { ratingInfo, item, rating } = this;
+        const { component, ratingArea, instanceId, itemSetId, siteId, syncId } = data;
+        const { ratingInfo } = this;
 
         if (
             !this.isWaiting ||
@@ -152,9 +168,6 @@ export class CoreRatingRateComponent implements OnChanges, OnDestroy {
         }
 
         void ignoreErrors(CoreRatingSync.tellWarnings(syncId, siteId));
-        if (item && !warnings.length) {
-            item.rating = rating;
-        }
         await this.read();
         this.onUpdate.emit();
     }
