@@ -14,7 +14,7 @@ import { preloadFirstPage } from './preload';
 
 export const APP_FOLDER = join(ROOT, 'dist/app/www');
 
-/** What the second address of the app serves. It needs no build. */
+/** What the second address of the app serves. Only its `app-origin.js` depends on the configuration. */
 export const FRAMES_FOLDER = join(ROOT, 'src/core/features/emulator/frames-origin');
 
 /** Names all files of the build, so that the service worker can keep them for times without a connection. */
@@ -77,8 +77,16 @@ export async function build(): Promise<void> {
     }
 
     await finishBuild(APP_FOLDER);
-    cpSync(FRAMES_FOLDER, join(APP_FOLDER, '../frames'), { recursive: true });
+    writeFrames(join(APP_FOLDER, '../frames'));
     utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
+}
+
+function writeFrames(folder: string): void {
+    cpSync(FRAMES_FOLDER, folder, { recursive: true });
+
+    const path = join(folder, 'app-origin.js');
+    const script = readFileSync(path, 'utf8');
+    writeFileSync(path, script.replace(/'http.+'/, `'${readConfiguration().apporigin}'`));
 }
 
 /** Adds what the bundler doesn't know of: what to load early, what may run, and the list of files. */

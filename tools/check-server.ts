@@ -7,7 +7,7 @@ import { readConfiguration } from './configuration';
  *     npm run check-server -- https://app.school.example
  */
 const [address = ''] = process.argv.slice(2);
-const { framesorigin, sites } = readConfiguration();
+const { apporigin, framesorigin, sites } = readConfiguration();
 
 /** What the app asks a learning site for from another origin. */
 const SITE_PATHS = [
@@ -102,12 +102,16 @@ function checkFrames(): Check[] {
 
     return [
         {
-            message: `framesorigin (${framesorigin}) must be another name of the same site, such as https://frames.${app.hostname}.`,
-            isFine: async () => framesorigin !== origin && isSameSite(framesorigin, origin),
+            message: `The app was built for ${apporigin}. Set "apporigin" to ${origin}, and build again: course content talks to no other address.`,
+            isFine: async () => apporigin === origin,
         },
         {
             message: `${framesorigin}/host.html is missing. Serve dist/app/frames there.`,
             isFine: async () => (await get('/host.html')).ok && (await get('/worker.js')).ok,
+        },
+        {
+            message: `${framesorigin} serves the files of another build. Copy dist/app/frames there again: its app-origin.js must name ${origin}.`,
+            isFine: async () => (await (await get('/app-origin.js')).text()).includes(`'${origin}'`),
         },
         {
             message: `${framesorigin} must serve nothing else: other addresses need the answer 404.`,
@@ -118,11 +122,12 @@ function checkFrames(): Check[] {
             isFine: async () => !(await get('/host.html')).headers.has('x-frame-options'),
         },
         {
-            message: `${framesorigin} lets other pages than the app frame it, or the app not. Its "frame-ancestors" must name ${origin}.`,
+            message: `${framesorigin} must let the app alone frame it, by the header "Content-Security-Policy: frame-ancestors ${origin}".`,
             isFine: async () => {
                 const policy = (await get('/host.html')).headers.get('content-security-policy') ?? '';
+                const [, ancestors] = /(?:^|[;,])\s*frame-ancestors\s+([^;,]+)/.exec(policy) ?? [];
 
-                return !policy.includes('frame-ancestors') || policy.includes(origin);
+                return ancestors?.trim() === origin;
             },
         },
     ];
@@ -199,13 +204,6 @@ async function getScript(): Promise<Response> {
     const [, path] = /<script src="([^"]+)"/.exec(await (await get('/')).text()) ?? [];
 
     return get(`/${path}`);
-}
-
-/** Browsers keep things for a frame only when it belongs to the same site. */
-function isSameSite(...addresses: string[]): boolean {
-    const [first, second] = addresses.map(one => new URL(one).hostname.split('.').slice(-2).join('.'));
-
-    return first === second;
 }
 
 function hasType(response: Response, type: string): boolean {

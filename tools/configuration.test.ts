@@ -9,6 +9,9 @@ test("What can't work is named before the app is built", () => {
     for (const [mistake, name] of [
         [{ framesorigin: 'https://frames.school.example/' }, 'framesorigin'],
         [{ framesorigin: 'https://school.example/frames' }, 'framesorigin'],
+        // Its neighbour was forgotten.
+        [{ framesorigin: 'https://frames.school.example' }, 'apporigin'],
+        [{ apporigin: config.framesorigin }, 'apporigin'],
         [{ sites: [{ url: 'learn.school.example' }] }, 'sites'],
         [{ appname: ' ' }, 'appname'],
         [{ default_lang: 'xx' }, 'default_lang'],

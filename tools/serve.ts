@@ -45,6 +45,7 @@ export async function serveFrames(port: number): Promise<Server> {
     const setHeaders = (response: ServerResponse): void => {
         response.setHeader('Origin-Agent-Cluster', '?1');
         response.setHeader('Permissions-Policy', 'unload=(self)');
+        response.setHeader('Content-Security-Policy', `frame-ancestors http://localhost:${APP_PORT}`);
     };
 
     return listen(createServer(sirv(FRAMES_FOLDER, { dev: true, setHeaders })), port);

@@ -18,11 +18,20 @@ export default defineConfig({
             // Files of courses run on an origin of their own, as in the built app. Tests read here which one.
             name: 'frames-origin',
             configureServer({ middlewares }) {
-                const server = createServer(sirv('src/core/features/emulator/frames-origin')).listen(0, '127.0.0.1');
+                const serve = sirv('src/core/features/emulator/frames-origin');
+                let appOrigin = '';
+                const server = createServer((request, response) =>
+                    request.url === '/app-origin.js'
+                        ? response
+                              .setHeader('Content-Type', 'text/javascript')
+                              .end(`const APP_ORIGIN = '${appOrigin}';`)
+                        : serve(request, response),
+                ).listen(0, '127.0.0.1');
                 server.unref();
-                middlewares.use('/frames-origin', (_, response) =>
-                    response.end(`http://localhost:${(server.address() as AddressInfo).port}`),
-                );
+                middlewares.use('/frames-origin', ({ headers }, response) => {
+                    appOrigin = `http://${headers.host}`;
+                    response.end(`http://localhost:${(server.address() as AddressInfo).port}`);
+                });
             },
         },
         {

@@ -11,7 +11,10 @@ it('takes no answer of a page that the next try has replaced, and makes no step 
     const getSession = (): string => frame.src.split('?')[1];
     const answer = (session: string, port: MessagePort): boolean =>
         window.dispatchEvent(
-            new MessageEvent('message', { origin: framesorigin, data: { session, records: [] }, ports: [port] }),
+            new MessageEvent('message', {
+                ...{ origin: framesorigin, source: frame.contentWindow },
+                ...{ data: { session, records: [] }, ports: [port] },
+            }),
         );
 
     const connection = connectFrame(frame, 'a1b2', new AbortController().signal);

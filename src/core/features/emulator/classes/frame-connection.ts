@@ -36,8 +36,8 @@ export async function connectFrame(
 
     try {
         return await new Promise<FrameConnection>((resolve, reject) => {
-            const receive = ({ origin, data, ports: [port] }: MessageEvent): void => {
-                if (origin === framesorigin && data?.session === session) {
+            const receive = ({ origin, source, data, ports: [port] }: MessageEvent): void => {
+                if (origin === framesorigin && source === frame.contentWindow && data?.session === session) {
                     resolve({ records: data.records, port });
                 }
             };

@@ -118,7 +118,8 @@ function hostPages() {
             await show(data).catch(error => port.postMessage({ hasFailed: String(error) }));
         }
     };
-    app.postMessage({ session, records: journal.findLeftOvers() }, '*', [appPort]);
+    // Whoever has the port runs any program here, so another page that frames this one must not get it.
+    app.postMessage({ session, records: journal.findLeftOvers() }, APP_ORIGIN, [appPort]);
 }
 
 /**

@@ -6,7 +6,7 @@
  * from the app, through a port that the host page forwards. It stores nothing, because course pages could modify its
  * caches, and the browser can stop the worker at any time.
  */
-importScripts('/host.js', '/windows.js', '/storage.js', '/page.js', '/file-answers.js');
+importScripts('/app-origin.js', '/host.js', '/windows.js', '/storage.js', '/page.js', '/file-answers.js');
 
 const worker = /** @type {ServiceWorkerGlobalScope} */ (/** @type {unknown} */ (self));
 
@@ -16,15 +16,25 @@ const LIBRARIES_PATH = '/lib/';
 /** How long to wait for a file from the app, in milliseconds. */
 const FILE_TIMEOUT = 20_000;
 
+const { origin: ORIGIN } = worker.location;
+
+/** The server's headers never arrive, because this worker answers in its place. */
 const HEADERS = {
+    // Only the app may frame a course page, and the host page between them. A worker is a file of the course: a service
+    // worker made of one of this origin's own scripts would stay and answer for the next course.
+    'Content-Security-Policy': `frame-ancestors 'self' ${APP_ORIGIN}; worker-src ${ORIGIN}${FILES_PATH} ${ORIGIN}${LIBRARIES_PATH} blob: data:`,
     // Gives the origin its own process where the browser supports that, so that a busy page doesn't block the app.
     'Origin-Agent-Cluster': '?1',
     // Old packages save in the `unload` event, which browsers are disabling by default.
     'Permissions-Policy': 'unload=(self)',
 };
 
+/** A course page must not frame the host page of another one. */
+const HOST_POLICY = `frame-ancestors ${APP_ORIGIN}; worker-src ${ORIGIN}/worker.js`;
+
 /** The script of the host page. */
 const HOST_SCRIPT = [
+    `const APP_ORIGIN = ${JSON.stringify(APP_ORIGIN)};`,
     hostPages,
     provideWindows,
     announceUnload,
@@ -46,6 +56,7 @@ const OWN_PAGES = new Map([
         {
             type: 'text/html',
             text: `<!doctype html><meta charset="utf-8"><body><script>${HOST_SCRIPT}\nhostPages();</script>`,
+            policy: HOST_POLICY,
         },
     ],
     ['/treat-page.js', { type: 'text/javascript', text: `${showWhenOnline}\n(${treatPage})()` }],
@@ -69,8 +80,13 @@ worker.addEventListener('fetch', event => {
     if (origin !== worker.location.origin) {
         return;
     }
-    if (ownPage) {
-        event.respondWith(new Response(ownPage.text, { headers: { 'Content-Type': ownPage.type, ...HEADERS } }));
+    if (event.request.destination === 'document') {
+        // In a window of its own, a course page would outlive its frame.
+        event.respondWith(new Response('Not found', { status: 404, headers: HEADERS }));
+    } else if (ownPage) {
+        const { text, type, policy } = ownPage;
+        const headers = { ...HEADERS, 'Content-Type': type, ...(policy && { 'Content-Security-Policy': policy }) };
+        event.respondWith(new Response(text, { headers }));
     } else if (pathname.startsWith(FILES_PATH)) {
         event.respondWith(serveFile(pathname, event.request));
     } else if (pathname.startsWith(LIBRARIES_PATH)) {
