@@ -1,4 +1,4 @@
-import { XhrFactory } from '@angular/common';
+import { LocationStrategy, XhrFactory } from '@angular/common';
 import { provideHttpClient } from '@angular/common/http';
 import {
     APP_INITIALIZER,
@@ -9,12 +9,15 @@ import {
     type Provider,
     provideZoneChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy, ROUTES } from '@angular/router';
+import { provideRouter, RouteReuseStrategy, ROUTES, withRouterConfig } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
+import { NavController } from '@ionic/angular/nav-controller';
 import { isPlatform } from '@ionic/core/components';
 
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
+import { CoreHistory } from '@core/services/navigator/history';
+import { CoreNavController } from '@core/services/navigator/nav-controller';
 import { CoreSitesProvider } from '@core/services/sites';
 import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
@@ -55,7 +58,10 @@ export const appConfig: ApplicationConfig = {
         provideZoneChangeDetection({ eventCoalescing: true }),
         provideHttpClient(),
         { provide: XhrFactory, useValue: { build: createRequest } },
-        provideRouter(routes),
+        // A page that refuses to be left keeps its entry in the browser's history.
+        provideRouter(routes, withRouterConfig({ canceledNavigationResolution: 'computed' })),
+        { provide: LocationStrategy, useClass: CoreHistory },
+        { provide: NavController, useClass: CoreNavController },
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideScreenKit({
             hardwareBackButton: true,

@@ -1,0 +1,224 @@
+import { type LocationChangeListener, PathLocationStrategy, PlatformLocation } from '@angular/common';
+import { inject, Injectable } from '@angular/core';
+import { getTopOverlay } from '../utils/dom/page-readability';
+
+/** Set in the `state` of a navigation that leads back to an earlier page. */
+export const GOES_BACK = 'goesBack';
+
+/** Browsers keep 50 entries. */
+const MAX_ENTRIES = 50;
+
+/** Going to another entry takes a few milliseconds. Where a frame has entries of its own, the page may hear nothing of it. */
+const MAX_WAIT = 1000;
+
+/** What each entry of the browser's history holds about itself, in `history.state`. */
+interface Place {
+    position: number;
+    url: string;
+    /** The addresses of the entries before it. */
+    before: string[];
+}
+
+type State = Record<string, unknown> & { place?: Place };
+
+/** A part of the browser's Navigation API, which TypeScript doesn't know yet, and older browsers don't have. */
+interface Navigation {
+    readonly currentEntry: { readonly index: number };
+    entries(): { readonly key: string }[];
+    traverseTo(key: string): Record<'committed' | 'finished', Promise<unknown>>;
+}
+
+/**
+ * Keeps the browser's history such that each press of its "Back" is one step back. The router can only add a page or replace the
+ * last one. So a page that leads back would add the earlier page once more, and the browser's "Back" would open again what was just
+ * left, such as a form that was sent.
+ *
+ * Here, the earlier page takes the place of the one that is left. If it has an entry already, the browser then goes back to that.
+ */
+@Injectable()
+export class CoreHistory extends PathLocationStrategy {
+    /** Not `history.go()`, where possible: that also counts the pages that a frame has shown. */
+    protected navigation = (window as { navigation?: Navigation }).navigation;
+
+    /** The entry of the page that is shown. The browser is at another one while that page is asked whether it may be left. */
+    private shown: Place = { position: 0, url: this.path(true), before: [] };
+
+    /** Whether the page was opened by going back, and no entry was found for it yet: its first part may have one. */
+    private isLookingBack = false;
+
+    /** The entry that the browser is on the way to, and what is to be done there. */
+    private target?: { position: number; arrive?: () => void; then: (() => void)[] };
+
+    private isCalledBack = false;
+
+    constructor() {
+        super(inject(PlatformLocation));
+
+        const state = this.getState();
+        if (state?.place) {
+            this.shown = state.place;
+        } else {
+            inject(PlatformLocation).replaceState({ ...state, place: this.shown }, '', this.shown.url);
+        }
+    }
+
+    override pushState(state: State | null, title: string, url: string, query: string): void {
+        this.whenThere(() => {
+            const current = this.getPlace();
+
+            if (state?.[GOES_BACK] || hasSignedIn(current.url, url)) {
+                this.isLookingBack = true;
+                this.replaceState(state, title, url, query);
+            } else {
+                const place = getNext(current, url);
+
+                this.isLookingBack = false;
+                this.shown = place;
+                super.pushState({ ...state, place }, title, url, query);
+            }
+        });
+    }
+
+    override replaceState(state: State | null, title: string, url: string, query: string): void {
+        const { [GOES_BACK]: _, ...rest } = state ?? {};
+
+        this.whenThere(() => {
+            const write = (place: Place): void => {
+                this.shown = place;
+                super.replaceState({ ...rest, place }, title, url, query);
+            };
+            const { position, before, url: current } = this.getPlace();
+            const steps = this.countSteps(before, url) || countSignIn(before, current, url);
+
+            write({ position, url, before: steps === 1 ? before.with(-1, url) : before });
+            if (!steps) {
+                return;
+            }
+
+            this.go(-steps, () => {
+                const place = { position: position - steps, url, before: before.slice(0, -steps) };
+
+                write(place);
+                if (steps > 1) {
+                    // Whatever is added takes the pages between the two from the browser's way forward.
+                    super.pushState({ ...rest, place: getNext(place, url) }, title, url, query);
+                    this.go(-1);
+                }
+            });
+        });
+    }
+
+    override onPopState(listener: LocationChangeListener): void {
+        super.onPopState(event => {
+            if (event.type !== 'popstate') {
+                listener(event);
+            } else if (this.target) {
+                this.arrive();
+            } else if (this.isBackFromOverlay()) {
+                this.historyGo();
+                document.dispatchEvent(new Event('backbutton'));
+            } else {
+                this.isCalledBack = false;
+                this.isLookingBack = false;
+                listener(event);
+            }
+        });
+    }
+
+    override back(): void {
+        this.isCalledBack = true;
+        super.back();
+    }
+
+    /** The router calls it when a page refuses to be left. Its own count doesn't know of the steps that are made here. */
+    override historyGo(): void {
+        const place = this.getState()?.place;
+        const steps = place ? this.shown.position - place.position : 0;
+
+        if (steps) {
+            this.go(steps);
+        }
+    }
+
+    override getState(): State | null {
+        return super.getState() as State | null;
+    }
+
+    /** Links to a part of a page add entries without the app. */
+    private getPlace(): Place {
+        return this.getState()?.place ?? getNext(this.shown, this.path(true));
+    }
+
+    /** How far back the address has an entry. */
+    private countSteps(before: string[], url: string): number {
+        if (!this.isLookingBack) {
+            return before.at(-1) === url ? 1 : 0;
+        }
+
+        const exact = before.lastIndexOf(url);
+        const index = exact < 0 ? before.findLastIndex(address => getPath(address) === getPath(url)) : exact;
+        this.isLookingBack = index < 0;
+
+        return index < 0 ? 0 : before.length - index;
+    }
+
+    private go(steps: number, arrive?: () => void): void {
+        const { navigation } = this;
+        const entry = navigation?.entries()[navigation.currentEntry.index + steps];
+        const target = { position: this.getPlace().position + steps, arrive, then: [] };
+
+        this.target = target;
+        setTimeout(() => this.target === target && this.arrive(), MAX_WAIT);
+
+        if (navigation && entry) {
+            const { committed, finished } = navigation.traverseTo(entry.key);
+            // Somebody who presses "Back" at the same moment goes elsewhere.
+            void Promise.allSettled([committed, finished]);
+        } else {
+            super.historyGo(steps);
+        }
+    }
+
+    private arrive(): void {
+        const { target } = this;
+
+        this.target = undefined;
+        if (target && this.getState()?.place?.position === target.position) {
+            target.arrive?.();
+        }
+        target?.then.forEach(write => this.whenThere(write));
+    }
+
+    private whenThere(write: () => void): void {
+        if (this.target) {
+            this.target.then.push(write);
+        } else {
+            write();
+        }
+    }
+
+    private isBackFromOverlay(): boolean {
+        const place = this.getState()?.place;
+
+        return !this.isCalledBack && !!place && place.position !== this.shown.position && !!getTopOverlay();
+    }
+}
+
+const getNext = ({ position, url, before }: Place, next: string): Place => ({
+    position: position + 1,
+    url: next,
+    before: [...before, url].slice(1 - MAX_ENTRIES),
+});
+
+const getPath = (url: string): string => url.replace(/[?#].*$/, '');
+
+const isForSigningIn = (url: string): boolean => url.startsWith('/login');
+
+const hasSignedIn = (current: string, url: string): boolean => isForSigningIn(current) && url.startsWith('/main');
+
+/** Nobody who has signed in goes back to the pages for that. */
+function countSignIn(before: string[], current: string, url: string): number {
+    return hasSignedIn(current, url)
+        ? before.length - 1 - before.findLastIndex(address => !isForSigningIn(address))
+        : 0;
+}
