@@ -503,9 +503,19 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
             readingStrategy: ReadingStrategy.ONLY_NETWORK,
         });
         if (position) {
-            await wait(50);
+            await this.untilDrawn();
             await this.content?.scrollToPoint(0, position);
         }
+    }
+
+    /** Waits for the questions and their fields. */
+    private async untilDrawn(): Promise<void> {
+        await nextTick();
+        await Promise.race([
+            CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-question'),
+            wait(LONGEST_DRAWING),
+        ]);
+        await nextTick();
     }
 
     // Saving.
@@ -513,13 +523,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
     private async watchAnswers(): Promise<void> {
         const { questions, begun: played } = this;
 
-        await nextTick();
-        await Promise.race([
-            CoreDirectivesRegistry.waitDirectivesReady(this.element, 'core-question'),
-            wait(LONGEST_DRAWING),
-        ]);
-        // Their last fields are drawn.
-        await nextTick();
+        await this.untilDrawn();
         if (questions === this.questions && !this.summary && !played.isClosed) {
             const { quiz, attempt, preflightData, offline } = played;
 
