@@ -7,6 +7,7 @@ import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { ApplicationInit } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { onAppStart } from '@core/utils/feature';
+import { ignoreErrors } from '@core/utils/promises';
 import {
     buildTabMainRoutes,
     MAIN_MENU_HOME_ROUTES,
@@ -68,6 +69,11 @@ export const CoreCoursesModule = makeEnvironmentProviders([
         CoreEvents.on(CoreEvents.SITE_ADDED, async ({ siteId }) => {
             const { readFirstPages } = await import('./services/first-pages');
             await readFirstPages(siteId);
+        });
+
+        CoreEvents.on('courses_my_courses_updated', async change => {
+            const { CoreCourses } = await import('./services/courses');
+            await ignoreErrors(CoreCourses.storeChange(change, change.siteId));
         });
 
         // Reminders of courses.

@@ -16,6 +16,17 @@ export class AddonBlockStarredCoursesProvider {
         );
     }
 
+    /** Applies to the cached list that the user has starred a course or removed its star. */
+    async storeStar(course: ListedCourseRecord, isStarred: boolean, siteId: string): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await site.editWsCacheForKey<ListedCourseRecord[]>(CACHE_KEY, courses => {
+            const others = courses.filter(({ id }) => id !== course.id);
+            courses.splice(0, courses.length, ...(isStarred ? [course] : []), ...others);
+        });
+        await site.invalidateWsCacheForKey(CACHE_KEY);
+    }
+
     async invalidateStarredCourses(): Promise<void> {
         await CoreSites.getRequiredCurrentSite().invalidateWsCacheForKey(CACHE_KEY);
     }

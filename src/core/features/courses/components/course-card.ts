@@ -23,7 +23,6 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses, CoreCoursesProvider } from '../services/courses';
 import type { ListedCourseRecord } from '../services/types';
 
@@ -301,8 +300,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
                 },
                 siteId,
             );
-            // The next start shows the list of the device first.
-            void ignoreErrors(CoreCourses.storeCourseState(this.course.id, state, value, siteId));
         } catch (error) {
             this.showError(error, defaultError);
         } finally {

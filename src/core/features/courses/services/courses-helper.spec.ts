@@ -61,12 +61,31 @@ describe('lists of courses', () => {
 
     it('know what the user has starred and hidden, without asking the site again', async () => {
         await CoreCourses.getUserCourses();
-        await CoreCourses.storeCourseState(4, CoreCoursesProvider.STATE_FAVOURITE, true);
-        await CoreCourses.storeCourseState(4, CoreCoursesProvider.STATE_HIDDEN, true);
+        for (const state of [CoreCoursesProvider.STATE_FAVOURITE, CoreCoursesProvider.STATE_HIDDEN]) {
+            await CoreCourses.storeChange({
+                action: CoreCoursesProvider.ACTION_STATE_CHANGED,
+                courseId: 4,
+                state,
+                value: true,
+            });
+        }
 
         const [, , , changed] = await CoreCourses.getUserCourses();
         expect(changed).toMatchObject({ id: 4, isfavourite: true, hidden: true });
         expect(getCalls('core_enrol_get_users_courses')).toHaveLength(1);
+    });
+
+    it('have the course in front that was opened last, also without a connection', async () => {
+        server.functions['core_course_get_recent_courses'] = () => [courses[2], courses[1]];
+        await Promise.all([CoreCourses.getUserCourses(), CoreCourses.getRecentCourses()]);
+        const { answer } = network;
+        network.answer = () => undefined;
+        onTestFinished(() => void (network.answer = answer));
+
+        for (const courseId of [2, 4]) {
+            await CoreCourses.storeChange({ action: CoreCoursesProvider.ACTION_VIEW, courseId });
+        }
+        expect((await CoreCourses.getRecentCourses()).map(({ id }) => id)).toEqual([4, 2, 3]);
     });
 
     it.each([

@@ -7,6 +7,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { zipIncludingComplete } from '@core/utils/rxjs';
+import { updateCachedLists } from './courses/cached-lists';
 import { EnrolledCourses } from './courses/enrolled';
 import type {
     CourseCategoryRecord,
@@ -471,18 +472,25 @@ export class CoreCoursesProvider {
         );
     }
 
-    /** Notes in the list on the device that the user has starred or hidden a course, or taken that back. */
-    async storeCourseState(courseId: number, state: string, value: boolean, siteId?: string): Promise<void> {
+    /** Updates the cached lists after the user has opened, starred or hidden a course. */
+    async storeChange({ action, courseId, state, value }: MyCoursesUpdatedData, siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        await site.editWsCacheForKey<EnrolledCourseRecord[]>(this.getUserCoursesCacheKey(), courses => {
-            const course = courses.find(({ id }) => id === courseId);
-            if (course) {
-                course[state === CoreCoursesProvider.STATE_HIDDEN ? 'hidden' : 'isfavourite'] = value;
-            }
-        });
+        const { ACTION_STATE_CHANGED, ACTION_VIEW, STATE_HIDDEN } = CoreCoursesProvider;
+
+        if (courseId && (action === ACTION_VIEW || action === ACTION_STATE_CHANGED)) {
+            const change =
+                action === ACTION_VIEW
+                    ? { lastaccess: Math.floor(site.clock.now() / 1000) }
+                    : { [state === STATE_HIDDEN ? 'hidden' : 'isfavourite']: value };
+
+            await updateCachedLists(site, courseId, change, {
+                own: this.getUserCoursesCacheKey(),
+                recent: this.getRecentCoursesCacheKey(site.getUserId()),
+            });
+        }
     }
 
-    /** The caller changes its record and tells the others. */
+    /** The caller changes its record and triggers `EVENT_MY_COURSES_UPDATED`. */
     async setFavouriteCourse(courseId: number, favourite: boolean, siteId?: string): Promise<unknown> {
         const site = await CoreSites.getSite(siteId);
 

@@ -1,13 +1,15 @@
 import type { ComponentRef, Type } from '@angular/core';
 import type { AddonBlockCoursesBaseComponent } from '@addons/block/recentlyaccessedcourses/classes/courses-block';
 import { AddonBlockRecentlyAccessedCoursesComponent } from '@addons/block/recentlyaccessedcourses/components/recentlyaccessedcourses/recentlyaccessedcourses';
+import { AddonBlockRecentlyAccessedItems } from '@addons/block/recentlyaccesseditems/services/recentlyaccesseditems';
 import type { CourseBlock } from '@core/features/course/services/types';
 import { CoreCoursesProvider } from '@core/features/courses/services/courses';
-import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
+import type { ListedCourseRecord, MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
 import { useCourse } from '../../../../../testing/unit/course';
 import { render } from '../../../../../testing/unit/render';
+import { AddonBlockStarredCourses } from '../../services/starredcourses';
 import { AddonBlockStarredCoursesComponent } from './starredcourses';
 
 const { ACTION_STATE_CHANGED, ACTION_VIEW, STATE_FAVOURITE } = CoreCoursesProvider;
@@ -78,6 +80,31 @@ describe('the blocks with a row of courses', () => {
         await expect.poll(getIds).toBe('3 1 2');
         expect(count(recent)).toBe(reads);
         component.destroy();
+    });
+
+    test('what the user stars or opens while no block is shown is first in its list, without a connection too', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
+        const { answer } = network;
+        listed[starred] = [1, 2];
+        server.functions['block_recentlyaccesseditems_get_recent_items'] = () => [
+            { id: 1, cmid: 11, courseid: 7, name: 'Reed' },
+            { id: 2, cmid: 12, courseid: 7, name: 'Mud' },
+        ];
+        await AddonBlockStarredCourses.getStarredCourses();
+        await AddonBlockRecentlyAccessedItems.getRecentItems();
+
+        const course = { id: 3, fullname: 'Birds' } as ListedCourseRecord;
+        await AddonBlockStarredCourses.storeStar(course, true, siteId);
+        await AddonBlockStarredCourses.storeStar({ ...course, id: 1 }, false, siteId);
+        await AddonBlockRecentlyAccessedItems.storeView({ courseId: 7, cmId: 12, timeaccess: 5000 }, siteId);
+
+        network.answer = () => undefined;
+        expect((await AddonBlockStarredCourses.getStarredCourses()).map(({ id }) => id)).toEqual([3, 2]);
+        expect((await AddonBlockRecentlyAccessedItems.getRecentItems()).map(({ name }) => name)).toEqual([
+            'Mud',
+            'Reed',
+        ]);
+        network.answer = answer;
     });
 
     test('the courses are there when the site says no more of them than their names', async () => {
