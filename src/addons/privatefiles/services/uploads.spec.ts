@@ -78,6 +78,20 @@ describe('files on their way to the site', () => {
         expect(await counts.at(-1)).toBe(0);
     });
 
+    it('count as used space when they are there, also on a page that opens without a connection', async () => {
+        const getUsedSpace = async () => (await AddonPrivateFiles.getPrivateFilesInfo()).filesizewithoutreferences;
+        server.functions['core_user_get_private_files_info'] = () => ({
+            filesizewithoutreferences: upload.mock.calls.length,
+        });
+        expect(await getUsedSpace()).toBe(0);
+
+        await add('c.mp3');
+        await vi.waitFor(async () => expect(await AddonPrivateFilesUploads.getAll()).toEqual([]));
+        await AddonPrivateFilesUploads.waitForSync('my');
+        server.functions['core_user_get_private_files_info'] = () => undefined;
+        expect(await getUsedSpace()).toBe(1);
+    });
+
     it('take another name when theirs was given away meanwhile, unless they replace that file', async () => {
         onSite = [{ filename: 'b.mp3', filesize: 1 }];
         await add('b.mp3');

@@ -35,9 +35,10 @@ const UPLOADS: Outbox<UploadRow> = {
     }),
     send: (row, siteId) => AddonPrivateFilesUploads.send(row, siteId),
 
-    /** Who has left the list of files meanwhile finds it there later. */
+    /** Who has left the list of files meanwhile finds it there later, and the space that it uses. */
     async whenSent(_, siteId) {
-        await readOwnFiles(siteId);
+        await AddonPrivateFiles.invalidatePrivateFilesInfo(siteId);
+        await Promise.all([readOwnFiles(siteId), AddonPrivateFiles.getPrivateFilesInfo(undefined, siteId)]);
     },
 
     async isOnSite(row, siteId) {
