@@ -96,7 +96,11 @@ describe('Ratings', () => {
         const readPosts = () =>
             site.read<{ ratinginfo: RatingInfo }>('mod_forum_get_discussion_posts', {}, { cacheKey: 'posts' });
         server.functions['mod_forum_get_discussion_posts'] = () => ({
-            ratinginfo: { component: 'mod_forum', ratingarea: 'post', ratings: [{ itemid: 1, rating: null, count: 0 }] },
+            ratinginfo: {
+                component: 'mod_forum',
+                ratingarea: 'post',
+                ratings: [{ itemid: 1, rating: null, count: 0 }],
+            },
         });
         registerRatedResponse('mod_forum', async () => 'posts');
         await readPosts();
