@@ -529,7 +529,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         // What the site has said may be from before the last date.
         const isOpen = CoreNetwork.isOnline() || AddonModAssign.isSubmissionOpen(assign, status);
 
-        this.canEdit = !!lastattempt?.submissionsenabled && lastattempt.canedit && isOpen && !isWaitingToBeGraded;
+        this.canEdit = !!lastattempt?.submissionsenabled && lastattempt.canedit && isOpen;
         this.isOver =
             !this.canEdit &&
             this.isEmpty &&

@@ -1,6 +1,7 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreEditorModule } from '@core/features/editor/editor.feature';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
@@ -9,6 +10,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
+import { ignoreErrors } from '@core/utils/promises';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
 import { openFiles } from '../../../../../testing/unit/files';
@@ -27,7 +29,7 @@ class AnyPage {}
 describe('The form of homework', () => {
     const { app, server, signIn } = useAccounts([
         provideRouter([{ path: '**', component: AnyPage }]),
-        { provide: LOAD_FEATURES, useValue: async () => [AddonModAssignModule] },
+        { provide: LOAD_FEATURES, useValue: async () => [AddonModAssignModule, CoreEditorModule] },
     ]);
 
     beforeAll(() => openFiles(app));
@@ -125,8 +127,46 @@ describe('The form of homework', () => {
         page.destroy();
     });
 
+    test.each([
+        { what: 'a draft', lockedBy: undefined },
+        { what: 'what waits to be submitted', isSubmitted: true, lockedBy: 'user' },
+        { what: 'what the site has closed', canedit: false, lockedBy: 'site' },
+        { what: 'what the site has closed, with a file that was just chosen', canedit: false, file: 'new.txt' },
+    ])('opens $what: locked by $lockedBy', async ({ isSubmitted = false, canedit = true, file, lockedBy }) => {
+        const site = await signIn();
+        const folder = getDraftFolder(`${ASSIGN_COMPONENT}/70`);
+        const submission = describeOnSite(100, ['mist.txt']);
+        server.functions = {
+            mod_assign_get_assignments: () => ({
+                courses: [{ id: 7, assignments: [{ id: 12, cmid: 70, course: 7, configs: [], submissiondrafts: 1 }] }],
+            }),
+            mod_assign_get_submission_status: () => ({ lastattempt: { submission, canedit }, assignmentdata: {} }),
+        };
+        await site.invalidateWsCache();
+        // Other tests have left these.
+        await Promise.all([AddonModAssignOffline.deleteSubmission(12), ignoreErrors(CoreFile.removeDir(folder))]);
+        if (isSubmitted) {
+            await AddonModAssignOffline.markSubmitted(12, 7, true, true, 100);
+        }
+        if (file) {
+            await CoreFile.writeFile(`${folder}/${site.getUserId()}_0/${file}`, 'grey');
+        }
+        await Router.navigateByUrl('/edit?courseId=7&cmId=70');
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance.loaded).toBe(true));
+        expect(instance['lockedBy']).toBe(lockedBy);
+
+        if (lockedBy === 'user') {
+            await instance['takeBack']();
+            expect(instance['lockedBy']).toBeUndefined();
+        }
+        page.destroy();
+    });
+
     test('sends what the site has refused again as it is', async () => {
         await signIn();
+        await AddonModAssignOffline.deleteSubmission(12);
         const userid = CoreSites.getCurrentSiteUserId();
         const submission = {
             ...{ id: 5, userid, attemptnumber: 0, status: 'draft', timemodified: 100 },

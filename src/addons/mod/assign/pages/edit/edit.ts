@@ -3,6 +3,7 @@ import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { isSameContent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
+import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { confirmReplacing } from '@core/components/newer-version/newer-version';
@@ -11,6 +12,8 @@ import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
+import { getFormsWithFiles } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
@@ -29,11 +32,12 @@ import { AddonModAssignSubmissionPluginComponent } from '../../components/submis
 import { AddonModAssignTaskComponent } from '../../components/task/task';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
-import { AddonModAssignOffline } from '../../services/assign-offline';
+import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
 import { findNewerSubmission } from '../../services/outboxes';
 import type {
     AssignInputData,
+    AssignOfflineSubmissionRow,
     AssignRecord,
     AssignStatusOptions,
     AssignSubmissionRecord,
@@ -52,6 +56,7 @@ const LONGEST_DRAWING = 5000;
         CoreRefusalComponent,
         AddonModAssignSubmissionPluginComponent,
         AddonModAssignTaskComponent,
+        CoreEmptyBoxComponent,
         CoreFormatTextDirective,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
@@ -82,6 +87,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     timeLimitEndTime = 0;
     loaded = false;
 
+    /** Why there is no form, although the submission was read: it was handed in, or the site takes no changes. */
+    protected lockedBy?: 'user' | 'site';
+
     /** Why the site has refused what stands in the form. HTML. */
     protected refusal?: string;
 
@@ -105,6 +113,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** What stood in the form at first. It may have waited, and been sent since: that is no version of others. */
     private begunWith = '';
+
+    /** Whether the user knows that the submission, which waits to be handed in, becomes a draft again when they save. */
+    private isTakenBack = false;
 
     /** Whether the submission isn't any more what the form was made of. */
     private isOutdated = false;
@@ -134,13 +145,11 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                 void this.renew();
             }
         };
+        const followSaved = ({ assignmentId }: { assignmentId: number }): void => follow(assignmentId);
         const observers = [
             CoreEvents.on(AddonModAssignSyncProvider.AUTO_SYNCED, ({ assignId }) => follow(assignId), this.siteId),
-            CoreEvents.on(
-                AddonModAssignProvider.SUBMISSION_SAVED_EVENT,
-                ({ assignmentId }) => follow(assignmentId),
-                this.siteId,
-            ),
+            CoreEvents.on(AddonModAssignProvider.SUBMISSION_SAVED_EVENT, followSaved, this.siteId),
+            CoreEvents.on(AddonModAssignProvider.SUBMITTED_FOR_GRADING_EVENT, followSaved, this.siteId),
         ];
         this.destroyRef.onDestroy(() => observers.forEach(observer => observer.off()));
         await this.load();
@@ -181,6 +190,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     protected async load(): Promise<void> {
         this.loaded = false;
         this.failure = '';
+        this.lockedBy = undefined;
         try {
             const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
             // What waits is read and changed here: it isn't sent meanwhile.
@@ -200,7 +210,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
             const options = { userId: this.userId, isBlind: this.isBlind, cmId: this.moduleId };
             const begun = await AddonModAssignHelper.getStatusToEdit(assign, options);
-            const status = await this.startSubmissionIfNeeded(begun, options);
+            const isClosed = begun.lastattempt?.canedit === false;
+            const status = isClosed ? begun : await this.startSubmissionIfNeeded(begun, options);
             const submission = AddonModAssign.getSubmissionObjectFromAttempt(assign, status.lastattempt);
             const plugins = submission?.plugins ?? [];
             const text = status.assignmentdata?.activity ?? assign.activity;
@@ -215,7 +226,17 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                     ? plugins
                     : AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
             };
-            this.refusal = await this.readRefusal(assign.id);
+            this.refusal = (await this.findOwn(assign.id))?.refusal;
+            const isWaiting = !this.isTakenBack && (await this.isHandedIn(assign));
+            if (
+                (isClosed || isWaiting) &&
+                this.refusal === undefined &&
+                !(await this.hasDraft(assign, userSubmission))
+            ) {
+                this.lockedBy = isClosed ? 'site' : 'user';
+
+                return;
+            }
             this.allowOffline = await AddonModAssignHelper.canEditSubmissionOffline(assign, userSubmission);
             // From here on there is a form, whose parts take what is known at their start.
             this.userSubmission = userSubmission;
@@ -230,6 +251,31 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         } finally {
             this.loaded = true;
         }
+    }
+
+    /** What was typed before, and not saved, stays in sight. */
+    private async hasDraft(
+        { cmid }: AssignRecord,
+        { attemptnumber: attempt }: AssignSubmissionRecord,
+    ): Promise<boolean> {
+        const drafts = await Promise.all([
+            CoreEditorOffline.getFieldsWithText('module', cmid, { attempt }, this.siteId),
+            getFormsWithFiles(this.component, cmid),
+        ]);
+
+        return drafts.some(({ length }) => length > 0);
+    }
+
+    /** Whether the submission waits on the device to be submitted for grading. Without drafts, each saved version does. */
+    private async isHandedIn(assign: AssignRecord): Promise<boolean> {
+        const own = await this.findOwn(assign.id);
+
+        return !!assign.submissiondrafts && !!own?.submitted && own.refusal === undefined;
+    }
+
+    protected async takeBack(): Promise<void> {
+        this.isTakenBack = true;
+        await this.load();
     }
 
     /** Makes the form anew of what the site has by now. The fields bring back what was typed. */
@@ -296,6 +342,9 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
+        if (!this.isTakenBack && (await this.isHandedIn(assign))) {
+            await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmtakeback'));
+        }
         await this.confirmReplacing(assign, userSubmission);
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
@@ -321,16 +370,14 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             );
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'Error saving submission.');
-            this.refusal = await this.readRefusal(assign.id);
+            this.refusal = (await this.findOwn(assign.id))?.refusal;
         } finally {
             await modal.dismiss();
         }
     }
 
-    private async readRefusal(assignId: number): Promise<string | undefined> {
-        const own = AddonModAssignOffline.findSubmissionForForm(assignId, this.userId, this.siteId);
-
-        return (await ignoreErrors(own))?.refusal;
+    private findOwn(assignId: number): Promise<WorkInForm<AssignOfflineSubmissionRow> | undefined> {
+        return ignoreErrors(AddonModAssignOffline.findSubmissionForForm(assignId, this.userId, this.siteId));
     }
 
     /** The site takes what comes late, and marks it so. */
