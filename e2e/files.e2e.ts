@@ -1,6 +1,10 @@
 import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { Readable } from 'node:stream';
 import type { Locator, Page } from '@playwright/test';
+import { labels } from '../demo-site/content/activities/label';
 import { resources } from '../demo-site/content/activities/resource';
 import { COURSES } from '../demo-site/content/courses';
 import { type ActivityFile, getModuleId } from '../demo-site/kit/activities';
@@ -124,13 +128,6 @@ test('A page that somebody has put into a course finds nothing of the app', asyn
     await expect.poll(() => page.frames().at(-1)?.url()).toContain('second.html');
     expect(await attackFrom(shown)).toEqual([]);
 
-    const [tab] = await Promise.all([
-        page.waitForEvent('popup'),
-        page.evaluate(address => void window.open(address), (await findPages(page))[0]),
-    ]);
-    expect(await attackFrom(tab.locator('body'))).toEqual([]);
-    await tab.close();
-
     await app.setOffline(true);
     await page.reload();
     expect(await attackFrom(shown)).toEqual([]);
@@ -143,6 +140,92 @@ test('A page that somebody has put into a course finds nothing of the app', asyn
     // What browsers have refused to pages without an origin counts as their errors.
     app.faults.length = 0;
 });
+
+test("A stranger's page can't pose as the app", { tag: '@firefox' }, async ({ app, site }) => {
+    const { page } = app;
+    const stranger = await startStranger();
+    const text = `
+        <img src="${stranger.url}/sign-in.html"><video poster="${stranger.url}/sign-in.png"></video>
+        <p style="background: url(${stranger.url}/sign-in.php)">Welcome</p><img src="${stranger.url}/flood.gif">`;
+    site.rows(labels).add({ course: COURSES.statistics, section: 0, name: 'Welcome', intro: text });
+    const listFiles = (): Promise<string[]> =>
+        page.evaluate(async () => {
+            const names: string[] = [];
+            const search = async (folder: FileSystemDirectoryHandle): Promise<void> => {
+                for await (const [name, entry] of folder as unknown as AsyncIterable<[string, FileSystemHandle]>) {
+                    names.push(name);
+                    await (entry.kind === 'directory' && search(entry as FileSystemDirectoryHandle));
+                }
+            };
+            await search(await (await navigator.storage.getDirectory()).getDirectoryHandle('files'));
+
+            return names;
+        });
+
+    // Its pages aren't stored, and a picture without an end is given up.
+    await app.openAs('student', `/main/home/course/${COURSES.statistics}/contents`);
+    await expect(page.getByText('Welcome', { exact: true })).toBeVisible();
+    // The browser shows each once, and the app tries to keep it.
+    await expect.poll(() => stranger.answers, { timeout: 60_000 }).toBe(8);
+    await app.untilStored(1000);
+    expect((await listFiles()).filter(name => /^(sign-in|flood)/.test(name))).toEqual([]);
+
+    // One that an earlier version has stored does nothing, neither by itself nor in the app.
+    const address = await page.evaluate(async content => {
+        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('files');
+        const file = await (await folder.getFileHandle('sign-in.html', { create: true })).createWritable();
+        await file.write(content);
+        await file.close();
+
+        return `${location.origin}/_fs/files/sign-in.html`;
+    }, SIGN_IN);
+    const [tab] = await Promise.all([page.waitForEvent('popup'), page.evaluate(url => void window.open(url), address)]);
+    await tab.getByRole('button', { name: 'Sign in' }).click();
+    await expect(tab.getByText('No script')).toBeVisible();
+    expect(tab.url()).toBe(address);
+    await tab.close();
+
+    await page.goto(`/main/home/viewer/iframe?title=Riverside&url=${encodeURIComponent(address)}`);
+    await expect(page.getByText("The app can't show this address.")).toBeVisible();
+    expect(stranger.requests.filter(request => request.includes('password'))).toEqual([]);
+    stranger.stop();
+});
+
+const SIGN_IN = `<!doctype html><p>No script</p><script>document.querySelector('p').textContent = 'Script'</script>
+    <form><input name="password" value="secret"><button>Sign in</button></form>`;
+
+/** A server whose pictures are pages, or larger than it says. */
+async function startStranger(): Promise<{ url: string; requests: string[]; answers: number; stop(): void }> {
+    const server = createServer((request, response) => {
+        stranger.requests.push(`${request.method} ${request.url}`);
+        response.setHeader('Access-Control-Allow-Origin', '*');
+        if (request.method === 'HEAD') {
+            response.setHeader('Content-Length', 1000).end();
+
+            return;
+        }
+
+        response.on('close', () => stranger.answers++);
+        if (request.url === '/flood.gif') {
+            Readable.from(Array(50).fill(Buffer.alloc(2 ** 20, 'GIF89a'))).pipe(response);
+        } else {
+            response.setHeader('Content-Type', 'image/png').end(SIGN_IN);
+        }
+    });
+    await new Promise<void>(done => server.listen(0, '127.0.0.1', done));
+    const stranger = {
+        url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+        requests: [] as string[],
+        /** How many files were sent, or refused on their way. */
+        answers: 0,
+        stop: () => {
+            server.closeAllConnections();
+            server.close();
+        },
+    };
+
+    return stranger;
+}
 
 /** Where the app keeps pages of courses, the newest first. */
 async function findPages(page: Page): Promise<string[]> {

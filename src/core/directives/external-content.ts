@@ -221,7 +221,17 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         let finalUrl: string;
         if (tagName === 'TRACK') {
             // Subtitles from another origin fail on Android.
-            finalUrl = await CoreFilepool.downloadUrl(siteId, url, false, this.component, this.componentId);
+            finalUrl = await CoreFilepool.downloadUrl(
+                siteId,
+                url,
+                false,
+                this.component,
+                this.componentId,
+                undefined,
+                undefined,
+                undefined,
+                { isMedia: true, isUnasked: true },
+            );
             finalUrl = CoreFile.convertFileSrc(finalUrl);
         } else if (attribute === 'src' && !['SOURCE', 'VIDEO', 'AUDIO'].includes(tagName)) {
             finalUrl = await CoreFilepool.getSrcByUrl(
@@ -242,6 +252,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                 0,
                 true,
                 downloadUnknown,
+                { isMedia: tagName !== 'A' },
             );
             finalUrl = CoreFile.convertFileSrc(finalUrl);
         }
@@ -377,9 +388,11 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             tagName === 'A' ? 'click' : 'play',
             () => {
                 if (state !== CoreConstants.DOWNLOADED && state !== CoreConstants.DOWNLOADING && CoreNetwork.isWifi()) {
-                    CoreFilepool.getUrlByUrl(siteId, url, this.component, this.componentId, 0, false).catch(
-                        () => undefined,
-                    );
+                    // A medium that plays by itself was asked for by nobody.
+                    const isUnasked = clickable instanceof HTMLMediaElement && clickable.autoplay;
+                    CoreFilepool.getUrlByUrl(siteId, url, this.component, this.componentId, 0, isUnasked, false, {
+                        isMedia: tagName !== 'A',
+                    }).catch(() => undefined);
                 }
             },
             { signal: abort.signal },

@@ -8,6 +8,8 @@ export class FileTransferError {
     static readonly CONNECTION_ERR = 3;
     static readonly ABORT_ERR = 4;
     static readonly NOT_MODIFIED_ERR = 5;
+    /** More has arrived than `maxSize` allows. */
+    static readonly SIZE_ERR = 6;
 
     constructor(
         /** One of the codes above, or -1 for a failed request or status. */
@@ -25,6 +27,8 @@ export class FileTransferError {
 
 export interface FileTransferOptions {
     headers?: Record<string, string>;
+    /** The largest download, in bytes as they arrive. Servers can promise less than they send. */
+    maxSize?: number;
 }
 
 export interface FileUploadOptions extends FileTransferOptions {

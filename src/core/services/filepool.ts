@@ -34,7 +34,8 @@ import { determinePackagesStatus, FilepoolPackages, getPackageDirNameByUrl, getP
 import { FilepoolPaths, FOLDER } from './filepool/paths';
 import * as queue from './filepool/queue';
 import { FilepoolRemoval } from './filepool/removal';
-import { DOWNLOAD_THRESHOLD, FilepoolRequests, shouldDownload, WIFI_DOWNLOAD_THRESHOLD } from './filepool/requests';
+import { FilepoolRequests } from './filepool/requests';
+import { DOWNLOAD_THRESHOLD, shouldDownload, WIFI_DOWNLOAD_THRESHOLD } from './filepool/size-limits';
 import { FilepoolStates } from './filepool/states';
 import { FilepoolTables } from './filepool/tables';
 import { CoreMimetypeUtils } from './utils/mimetype';
@@ -159,6 +160,11 @@ export class CoreFilepoolProvider {
 
     getInternalUrlByPath(filePath: string): Promise<string> {
         return this.paths.getInternalUrlByPath(filePath);
+    }
+
+    /** The address of a stored file if it came from the account's own site: texts there can embed files of anybody. */
+    findCopyFromSite(siteId: string, localUrl: string): Promise<string | undefined> {
+        return this.paths.findCopyFromSite(siteId, localUrl);
     }
 
     getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
@@ -405,7 +411,7 @@ export class CoreFilepoolProvider {
         timemodified?: number,
         checkSize?: boolean,
         downloadUnknown?: boolean,
-        options?: RemoteFileInfo,
+        options?: RemoteFileInfo & FilepoolFileOptions,
         revision?: number,
     ): Promise<string> {
         return this.requests.getFileUrlByUrl(
@@ -431,7 +437,7 @@ export class CoreFilepoolProvider {
         timemodified?: number,
         checkSize?: boolean,
         downloadUnknown?: boolean,
-        options?: RemoteFileInfo,
+        options?: RemoteFileInfo & FilepoolFileOptions,
         revision?: number,
     ): Promise<string> {
         return this.requests.getFileUrlByUrl(

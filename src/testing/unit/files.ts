@@ -16,6 +16,8 @@ export class FakeDownloads extends CoreFileTransfer {
     readonly provider: Provider = { provide: CoreFileTransfer, useValue: this };
     /** Addresses of all transfers so far. */
     requests: string[] = [];
+    /** The largest size that the latest transfer allows. */
+    maxSize?: number;
     /** The content of a file, the status of a refusal, or nothing when no answer comes. */
     answer: (url: string) => string | number | undefined | Promise<string | number | undefined> = () => undefined;
 
@@ -31,7 +33,11 @@ export class FakeDownloads extends CoreFileTransfer {
             abort: () => aborted.resolve(undefined),
             onProgress: listener => (onProgress = listener),
             upload: () => Promise.reject(new Error('Not a download')),
-            download: (url, target) => this.download(url, target, aborted, event => onProgress?.(event)),
+            download: (url, target, _, options) => {
+                this.maxSize = options?.maxSize;
+
+                return this.download(url, target, aborted, event => onProgress?.(event));
+            },
         };
     }
 

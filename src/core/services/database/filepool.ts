@@ -16,7 +16,7 @@ export const LINKS_PRIMARY_KEYS = ['fileId', 'component', 'componentId'] as cons
 /** Files that wait for their download, of all accounts. */
 export const APP_SCHEMA: AppSchema = {
     name: 'CoreFilepoolProvider',
-    version: 2,
+    version: 3,
     migrate: database => removeCredentials(database, QUEUE_TABLE_NAME),
     tables: [
         {
@@ -33,6 +33,8 @@ export const APP_SCHEMA: AppSchema = {
                 { name: 'repositorytype', type: 'TEXT' },
                 { name: 'path', type: 'TEXT' },
                 { name: 'links', type: 'TEXT' },
+                { name: 'ismedia', type: 'INTEGER' },
+                { name: 'isunasked', type: 'INTEGER' },
             ],
             primaryKeys: [...QUEUE_PRIMARY_KEYS],
         },
@@ -106,6 +108,10 @@ export type FilepoolQueueRow = {
     path: string | null;
     /** JSON list of the components that asked for the file. */
     links: string;
+    /** 1 when only elements that show pictures, films or sounds have asked for the file. */
+    ismedia?: number | null;
+    /** 1 when the app itself has asked for the file, and nobody else. */
+    isunasked?: number | null;
 };
 
 export type FilepoolQueueEntry = FilepoolQueueRow & { linksUnserialized: FileComponentLink[] };

@@ -18,7 +18,9 @@ import { checkDownloadedFile } from './answers';
 import { FileActionKind, notifyFileAction } from './events';
 import { getFileIdByUrl, getRevisionFromUrl } from './file-ids';
 import { createComponentLinks, type FilepoolLinks } from './links';
+import { findMediaType } from './media-types';
 import type { FilepoolPaths } from './paths';
+import { getUnaskedLimit } from './size-limits';
 import type { FilepoolTables } from './tables';
 
 /** Gets the transfer's progress, and what a file's handler reports while it works on the downloaded file. */
@@ -27,6 +29,10 @@ export type FilepoolOnProgress = (event: Partial<ProgressEvent> & { message?: st
 export interface FilepoolFileOptions {
     isexternalfile?: boolean;
     repositorytype?: string;
+    /** The file is for an element that shows pictures, films or sounds. If it is anything else, it isn't stored. */
+    isMedia?: boolean;
+    /** Nobody has asked for the file, so the transfer ends as soon as more arrives than may be downloaded without asking. */
+    isUnasked?: boolean;
 }
 
 export interface DownloadSteps {
@@ -46,6 +52,8 @@ interface DownloadRequest extends DownloadSteps {
     timemodified: number;
     filePath?: string | null;
     isExternalFile: boolean;
+    isMedia?: boolean;
+    isUnasked?: boolean;
     links: FileComponentLink[];
     onProgress?: FilepoolOnProgress;
 }
@@ -56,6 +64,9 @@ let lastTemporaryId = 0;
 export class FilepoolDownloads {
     /** Direct downloads that are running, by account and download key. */
     readonly filePromises: Record<string, Record<string, Promise<string> | undefined>> = {};
+
+    /** Addresses whose files were too large or no media. Each display of a text would transfer them again. */
+    private readonly refused = new Set<string>();
 
     constructor(
         private readonly tables: FilepoolTables,
@@ -106,6 +117,8 @@ export class FilepoolDownloads {
             timemodified: fileTime,
             filePath,
             isExternalFile: !!options.isexternalfile,
+            isMedia: options.isMedia,
+            isUnasked: options.isUnasked,
             links,
             onProgress,
         }).finally(() => delete running[key]));
@@ -131,25 +144,46 @@ export class FilepoolDownloads {
      * first, so that a broken transfer leaves the older copy whole and two transfers never write one file.
      */
     async download(request: DownloadRequest): Promise<string> {
-        const { siteId, fileId, url, onProgress } = request;
+        const { siteId, fileId, url, isMedia, isUnasked, onProgress } = request;
+        if (isUnasked && this.refused.has(url)) {
+            throw createDownloadError();
+        }
+
         const temporaryPath = `${CoreFileProvider.TMPFOLDER}/filepool-${Date.now()}-${++lastTemporaryId}`;
 
         try {
             const target = CorePath.concatenatePaths(await CoreFile.getBasePathToDownload(), temporaryPath);
-            const { entry: temporaryFile, contentType } = await transferFile(url, target, event => {
-                onProgress?.(event);
-                if (event.lengthComputable && event.loaded === event.total) {
-                    request.onArrived?.();
-                }
-            });
+            const { entry: temporaryFile, contentType } = await transferFile(
+                url,
+                target,
+                event => {
+                    onProgress?.(event);
+                    if (event.lengthComputable && event.loaded === event.total) {
+                        request.onArrived?.();
+                    }
+                },
+                isUnasked ? getUnaskedLimit() : undefined,
+            );
             request.onArrived?.();
             await checkDownloadedFile(temporaryFile, url, contentType);
+            const mediaType = isMedia ? await findMediaType(await temporaryFile.file()) : undefined;
+            if (isMedia && !mediaType) {
+                this.refused.add(url);
+                throw createDownloadError();
+            }
 
             return await this.tables.changeFile(siteId, fileId, async () => {
                 // Fails if the account has been removed meanwhile, with its folder.
                 await CoreSites.getSite(siteId);
                 const links = (await request.findLinks?.()) ?? request.links;
-                const path = await this.paths.getDownloadPath(siteId, fileId, url, request.filePath, contentType);
+                const path = await this.paths.getDownloadPath(
+                    siteId,
+                    fileId,
+                    url,
+                    request.filePath,
+                    mediaType ?? contentType,
+                    isMedia,
+                );
                 // The folder is missing only the first time.
                 const entry = (await CoreFile.moveFile(temporaryPath, path, true).catch(() =>
                     CoreFile.moveFile(temporaryPath, path),
@@ -176,6 +210,10 @@ export class FilepoolDownloads {
             });
         } catch (error) {
             await CoreFile.removeFile(temporaryPath).catch(() => undefined);
+            if (error instanceof FileTransferError && error.code === FileTransferError.SIZE_ERR) {
+                this.refused.add(url);
+                throw createDownloadError();
+            }
 
             const isFull = isDiskFull(error);
             throw isFull || !error
@@ -193,6 +231,7 @@ async function transferFile(
     url: string,
     target: string,
     onProgress: (event: ProgressEvent) => void,
+    maxSize?: number,
 ): Promise<{ entry: FileEntry; contentType?: string }> {
     const transfer = FileTransfer.create();
     transfer.onProgress(onProgress);
@@ -204,7 +243,7 @@ async function transferFile(
     });
 
     try {
-        const entry = await transfer.download(url, target, true);
+        const entry = await transfer.download(url, target, true, { maxSize });
 
         return { entry, contentType: transfer.contentType };
     } finally {

@@ -14,6 +14,7 @@ it('finds the files of a text once each', () => {
         <video poster="${files}/a.png"><source src="${files}/other.mp4"></video>
         <svg><a href="${files}/drawing.png"></a></svg>
         <img src="../..${new URL(files).pathname}/of-site.png">
+        <img src="https://stranger.example/pluginfile.php/1/login.html">
         <iframe src="${files}/frame.html"></iframe>
         <a href="https://elsewhere.example">Elsewhere</a><a>No address</a>`;
     const names = ['a.png', 'film.mp4', 'poster.png', 'film.vtt', 'other.mp4', 'of-site.png'];

@@ -12,7 +12,8 @@ const CSS_REFERENCE = /url\(\s*(["']?)(.*?)\1\s*\)/gim;
 
 /** Addresses of the files that a text of the site embeds or links to. */
 export function extractDownloadableFilesFromHtml(html: string): string[] {
-    const container = CoreDomUtils.convertToElement(completeAddresses(html, CoreSites.getCurrentSite()?.getURL()));
+    const site = CoreSites.getCurrentSite();
+    const container = CoreDomUtils.convertToElement(completeAddresses(html, site?.getURL()));
     const urls = new Set<string>();
 
     const elements = container.querySelectorAll<HTMLElement & { href?: string; src?: string }>(
@@ -23,7 +24,12 @@ export function extractDownloadableFilesFromHtml(html: string): string[] {
 
         for (const url of ['href' in element ? element.href : element.src, poster]) {
             // Links inside of drawings have an object as address.
-            if (url && typeof url === 'string' && CoreUrlUtils.isDownloadableUrl(url)) {
+            if (!url || typeof url !== 'string' || !CoreUrlUtils.isDownloadableUrl(url)) {
+                continue;
+            }
+
+            // Strangers can call their files as the site does.
+            if (!site || site.containsUrl(url) || CoreUrlUtils.isGravatarUrl(url)) {
                 urls.add(url);
             }
         }

@@ -67,6 +67,7 @@ export class FilepoolPaths {
      * The path that a download of the address writes to.
      *
      * @param contentType What the site sent, once that is known: not each address tells.
+     * @param isMedia     Whether the file itself was looked at, and is a picture, film or sound of this type.
      */
     async getDownloadPath(
         siteId: string,
@@ -74,6 +75,7 @@ export class FilepoolPaths {
         fileUrl: string,
         filePath?: string | null,
         contentType?: string,
+        isMedia = false,
     ): Promise<string> {
         if (filePath) {
             return filePath;
@@ -89,8 +91,8 @@ export class FilepoolPaths {
         }
 
         const extension = CoreMimetypeUtils.guessExtensionFromUrl(fileUrl);
-        // "php" is the script that sends the file.
-        const isOfFile = extension && extension !== 'php';
+        // "php" is the script that sends the file. A picture called "page.html" would open as a page.
+        const isOfFile = extension && extension !== 'php' && (!isMedia || isMediaExtension(extension));
 
         return this.getFilePath(siteId, fileId, isOfFile ? extension : getExtensionOfType(contentType));
     }
@@ -128,6 +130,16 @@ export class FilepoolPaths {
     /** The address of a recorded copy. There is none if the app ended while files were being deleted. */
     async findCopy({ path }: FilepoolFileRow): Promise<string | undefined> {
         return this.getInternalUrlByPath(path).catch(() => undefined);
+    }
+
+    /** The address of a stored file if it came from the account's own site, and not only from a text there. */
+    async findCopyFromSite(siteId: string, localUrl: string): Promise<string | undefined> {
+        const path = CoreFile.removeBasePath(localUrl.replace(/[?#].*$/s, ''));
+        const site = await CoreSites.getSite(siteId);
+        const rows = await this.tables.filesTables[siteId].getMany({ path });
+        const row = rows.find(({ isexternalfile, url }) => !isexternalfile && site.containsUrl(url));
+
+        return row && this.findCopy(row);
     }
 
     async getDirectoryUrlByUrl(siteId: string, fileUrl: string): Promise<string> {
@@ -169,4 +181,8 @@ export class FilepoolPaths {
             throw new CoreError('File system cannot be used.');
         }
     }
+}
+
+function isMediaExtension(extension: string): boolean {
+    return /^(image|audio|video)\//.test(CoreMimetypeUtils.getMimeType(extension) ?? '');
 }

@@ -208,6 +208,8 @@ export class FilepoolQueue {
                 timemodified: item.timemodified,
                 filePath: item.path,
                 isExternalFile: !!item.isexternalfile,
+                isMedia: !!item.ismedia,
+                isUnasked: !!item.isunasked,
                 links: item.linksUnserialized,
                 findLinks: async () => {
                     const current = await this.hasFileInQueue(siteId, fileId).catch(() => {
@@ -310,7 +312,7 @@ export class FilepoolQueue {
         const added = await this.tables.changeFile(siteId, fileId, async () => {
             const queued = await this.hasFileInQueue(siteId, fileId).catch(() => undefined);
             if (queued) {
-                return this.joinRow(queued, request, links, onProgress);
+                return this.joinRow(queued, request, links, onProgress, options);
             }
 
             const row = await this.paths.findFile(siteId, fileId);
@@ -429,6 +431,8 @@ export class FilepoolQueue {
             isexternalfile: options.isexternalfile ? 1 : 0,
             repositorytype: options.repositorytype ?? null,
             links: JSON.stringify(links),
+            ismedia: options.isMedia ? 1 : 0,
+            isunasked: options.isUnasked ? 1 : 0,
             added: Date.now(),
         });
         this.upcoming = [];
@@ -445,7 +449,8 @@ export class FilepoolQueue {
         queued: FilepoolQueueEntry,
         request: QueueRequest,
         links: FileComponentLink[],
-        onProgress?: FilepoolOnProgress,
+        onProgress: FilepoolOnProgress | undefined,
+        options: FilepoolFileOptions,
     ): Promise<AddedDownload> {
         const { siteId, fileId, linksUnserialized } = queued;
         const isNewer = request.revision > queued.revision || request.timemodified > queued.timemodified;
@@ -464,6 +469,9 @@ export class FilepoolQueue {
                 priority: Math.max(queued.priority, request.priority),
                 // Whoever doesn't say where the file is to be finds it anywhere.
                 path: request.path ?? queued.path,
+                // The request that allows more counts.
+                ismedia: queued.ismedia && options.isMedia ? 1 : 0,
+                isunasked: queued.isunasked && options.isUnasked ? 1 : 0,
                 ...(isNewer
                     ? { url: request.url, revision: request.revision, timemodified: request.timemodified }
                     : undefined),
@@ -486,7 +494,9 @@ export class FilepoolQueue {
             const isSame =
                 current.revision === item.revision &&
                 current.timemodified === item.timemodified &&
-                current.path === item.path;
+                current.path === item.path &&
+                // A transfer that ended at a limit begins anew for a request without one.
+                (success || (current.ismedia === item.ismedia && current.isunasked === item.isunasked));
             if (!isSame) {
                 return;
             }

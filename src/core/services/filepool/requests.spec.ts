@@ -1,4 +1,5 @@
 import { CoreConstants } from '@core/constants';
+import { FileTransferError } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreNetwork } from '@core/services/network';
@@ -6,6 +7,8 @@ import { CoreEvents } from '@core/singletons/events';
 import { useFilepool } from '../../../testing/unit/filepool';
 
 const MEGABYTE = 1024 * 1024;
+const PAGE = '<html><form>Sign in</form></html>';
+const PICTURE = 'GIF89a';
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADED } = CoreConstants;
 
 const pool = useFilepool();
@@ -142,6 +145,7 @@ it('shows the copy of a file, or the site while there is no current one', async 
     const getAddress = (timemodified?: number): Promise<string> =>
         CoreFilepool.getSrcByUrl(siteId, url, 'page', 1, timemodified);
     size = 100;
+    downloads.answer = () => PICTURE;
 
     expect(await getAddress()).toContain(server.url);
     await vi.waitFor(async () =>
@@ -164,6 +168,68 @@ it('shows the copy of a file, or the site while there is no current one', async 
     expect(await getAddress(5)).toContain(server.url);
 });
 
+it.each([
+    { name: 'login.html', content: PAGE },
+    { name: 'login.png', content: PAGE },
+    { name: 'camera.html', content: PICTURE, copy: /\.gif$/ },
+    { name: 'camera.png', content: PICTURE, copy: /\.png$/ },
+])('stores nothing but pictures for a picture: $name', async ({ name, content, copy }) => {
+    const url = `https://stranger.example/${name}`;
+    downloads.answer = () => content;
+    downloads.contentType = name.endsWith('png') ? 'image/png' : 'text/html';
+    size = 100;
+
+    const options = { isMedia: true };
+    const request = CoreFilepool.addToQueueIfNeeded(pool.siteId, url, 'page', 1, 0, true, false, options);
+    await Promise.allSettled([request]);
+
+    expect(downloads.requests).toEqual([url]);
+    expect(await CoreFilepool.getFileStateByUrl(pool.siteId, url)).toBe(copy ? DOWNLOADED : NOT_DOWNLOADED);
+    if (copy) {
+        expect(await CoreFilepool.getSrcByUrl(pool.siteId, url)).toMatch(copy);
+    }
+});
+
+it('limits what may arrive of a file that nobody has asked for, until somebody does', async () => {
+    vi.spyOn(CoreNetwork.instance, 'isWifi').mockReturnValue(false);
+    const url = 'https://stranger.example/film.mp4';
+    const limits: (number | undefined)[] = [];
+    downloads.answer = async () => {
+        limits.push(downloads.maxSize);
+        if (downloads.maxSize) {
+            // Somebody presses "Play" meanwhile.
+            void CoreFilepool.getUrlByUrl(pool.siteId, url, 'page', 1, 0, false, false, { isMedia: true });
+            await vi.waitFor(async () => {
+                const fileId = CoreFilepool.getFileIdByUrl(url);
+                expect((await CoreFilepool.hasFileInQueue(pool.siteId, fileId)).isunasked).toBe(0);
+            });
+            throw new FileTransferError(FileTransferError.SIZE_ERR, url, '', 200, '', '');
+        }
+
+        return PICTURE;
+    };
+    size = 100;
+
+    await CoreFilepool.getUrlByUrl(pool.siteId, url, 'page', 1, 0, true, false, { isMedia: true });
+    await vi.waitFor(async () => expect(await CoreFilepool.getFileStateByUrl(pool.siteId, url)).toBe(DOWNLOADED));
+
+    expect(limits).toEqual([2 * MEGABYTE, undefined]);
+});
+
+it('transfers a file that was too large once only, however often a text shows it', async () => {
+    const url = 'https://stranger.example/flood.png';
+    downloads.answer = () => {
+        throw new FileTransferError(FileTransferError.SIZE_ERR, url, '', 200, '', '');
+    };
+    size = 100;
+
+    for (let i = 0; i < 2; i++) {
+        await expect(CoreFilepool.addToQueueIfNeeded(pool.siteId, url)).rejects.toBeDefined();
+    }
+
+    expect(downloads.requests).toEqual([url]);
+});
+
 it('fetches a file anew whose copy has gone from the device', async () => {
     const { siteId } = pool;
     const lose = async (url: string): Promise<void> => {
@@ -172,12 +238,13 @@ it('fetches a file anew whose copy has gone from the device', async () => {
     };
     const [shown, prefetched] = [getUrl('shown.png'), getUrl('prefetched.txt')];
     size = 100;
+    downloads.answer = () => PICTURE;
     await Promise.all([lose(shown), lose(prefetched)]);
 
     expect(await CoreFilepool.getSrcByUrl(siteId, shown)).toContain(server.url);
-    await vi.waitFor(async () => expect(await pool.read(shown)).toBe('shown.png'));
+    await vi.waitFor(async () => expect(await pool.read(shown)).toBe(PICTURE));
     await CoreFilepool.addToQueueByUrl(siteId, prefetched);
-    expect(await pool.read(prefetched)).toBe('prefetched.txt');
+    expect(await pool.read(prefetched)).toBe(PICTURE);
 });
 
 it('knows the files of a component, whatever the form of its id', async () => {

@@ -15,21 +15,13 @@ import { fixComponentId, getFileIdByUrl, getRevisionFromUrl } from './file-ids';
 import { getPackageId, type FilepoolPackages } from './packages';
 import type { FilepoolPaths } from './paths';
 import type { FilepoolQueue } from './queue';
-
-/** Largest file that is downloaded without asking, in bytes. */
-export const WIFI_DOWNLOAD_THRESHOLD = 20 * 1024 * 1024;
-export const DOWNLOAD_THRESHOLD = 2 * 1024 * 1024;
+import { shouldDownload } from './size-limits';
 
 /** A text with hundreds of pictures asks for all their sizes at once. The page must still answer the finger. */
 const PARALLEL_SIZE_QUESTIONS = 5;
 
 /** Browsers refuse requests when a thousand others wait already. Some packages have more files. */
 const PARALLEL_DOWNLOADS = 50;
-
-/** Whether a file of this size may be downloaded without asking. */
-export function shouldDownload(size: number): boolean {
-    return size <= (CoreNetwork.isWifi() ? WIFI_DOWNLOAD_THRESHOLD : DOWNLOAD_THRESHOLD);
-}
 
 /** The forms in which the app asks for files: by size, as lists, as packages, and as addresses to show. */
 export class FilepoolRequests {
@@ -68,7 +60,7 @@ export class FilepoolRequests {
             undefined,
             undefined,
             0,
-            options,
+            { ...options, isUnasked: checkSize },
             revision,
             true,
         );
@@ -166,7 +158,7 @@ export class FilepoolRequests {
         timemodified = 0,
         checkSize = true,
         downloadUnknown = false,
-        options: RemoteFileInfo = {},
+        options: RemoteFileInfo & FilepoolFileOptions = {},
         revision?: number,
     ): Promise<string> {
         const file = await this.paths.fixPluginfileURL(siteId, fileUrl, timemodified, false);
@@ -192,7 +184,11 @@ export class FilepoolRequests {
             fileTime,
             checkSize,
             downloadUnknown,
-            { isexternalfile: options.isexternalfile, repositorytype: options.repositorytype },
+            {
+                isexternalfile: options.isexternalfile,
+                repositorytype: options.repositorytype,
+                isMedia: options.isMedia ?? mode === 'src',
+            },
             revision,
         ).catch(() => undefined);
 

@@ -7,7 +7,7 @@ import { Translate } from '@core/singletons/translate';
 @Injectable({ providedIn: 'root' })
 export class FileOpenerMock extends CoreFileOpener {
     async open(url: string): Promise<void> {
-        if (window.open(url, '_blank')) {
+        if (openTab(url)) {
             return;
         }
 
@@ -22,7 +22,7 @@ export class FileOpenerMock extends CoreFileOpener {
             return;
         }
 
-        if (!window.open(url, '_blank')) {
+        if (!openTab(url)) {
             throw new Error('The browser did not open a new tab.');
         }
     }
@@ -30,4 +30,14 @@ export class FileOpenerMock extends CoreFileOpener {
     openWithDialog(url: string): Promise<void> {
         return this.open(url);
     }
+}
+
+function openTab(url: string): boolean {
+    const tab = window.open(url, '_blank');
+    if (tab) {
+        // A page that the file links to could lead the app elsewhere.
+        tab.opener = null;
+    }
+
+    return !!tab;
 }

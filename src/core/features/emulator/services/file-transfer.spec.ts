@@ -175,6 +175,26 @@ it('keeps nothing of a file that breaks off', async () => {
     await expect(CoreFile.getFile('half.bin')).rejects.toThrow();
 });
 
+it('ends a download that is larger than allowed, whatever the server has promised, and keeps nothing of it', async () => {
+    let pulls = 0;
+    const isCancelled = new Promise(resolve => {
+        const body = new ReadableStream({
+            pull: controller => controller.enqueue(new Uint8Array(++pulls * 100_000)),
+            cancel: resolve,
+        });
+        fetchFile.mockResolvedValue(new Response(body, { headers: { 'Content-Length': '1000' } }));
+    });
+
+    const download = FileTransfer.create().download(ADDRESS, 'flood.bin', true, { maxSize: 2_000_000 });
+
+    await expect(download).rejects.toMatchObject({ code: FileTransferError.SIZE_ERR });
+    await isCancelled;
+    await expect(CoreFile.getFile('flood.bin')).rejects.toThrow();
+    const storage = await navigator.storage.getDirectory();
+    const pieces = await storage.getDirectoryHandle('unfinished-downloads');
+    expect(await (pieces as unknown as { keys(): AsyncIterator<string> }).keys().next()).toMatchObject({ done: true });
+});
+
 it('gives up a download that stands still', async () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     let pulls = 0;

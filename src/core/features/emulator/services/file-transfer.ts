@@ -95,9 +95,10 @@ export class FileTransferObjectMock implements FileTransferObject {
                 // version. Sites may allow it to be shown, but not that answer to be read.
                 caches: PICTURE.test(url) ? ['no-cache', 'no-store'] : ['no-store'],
                 path: [...(await findPath(folder.handle)), name],
+                maxSize: options?.maxSize,
             };
-            const fail = (status: number, body: unknown) =>
-                new FileTransferError(-1, withoutKey(url), target, status, body, '');
+            const fail = (status: number, body: unknown, code = -1) =>
+                new FileTransferError(code, withoutKey(url), target, status, body, '');
             const patience = new Patience(() => {
                 controller.abort();
                 this.reject?.(fail(0, ''));
@@ -107,10 +108,13 @@ export class FileTransferObjectMock implements FileTransferObject {
                 this.progressListener?.(new ProgressEvent('progress', progress));
             };
             patience.wait(SITE_TIME);
-            const { contentType, failure } = await withFileErrors(() =>
+            const { contentType, failure, isTooLarge } = await withFileErrors(() =>
                 worker.run(task, onProgress, controller.signal),
             ).finally(() => patience.end());
 
+            if (isTooLarge) {
+                throw fail(200, '', FileTransferError.SIZE_ERR);
+            }
             if (failure) {
                 const { status, statusText, text } = failure;
                 const body = CoreTextUtils.parseJSON<unknown>(text, '') || statusText;

@@ -18,7 +18,9 @@ answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgres
     const total = Number(response.headers.get('Content-Length'));
     const contentType = response.headers.get('Content-Type') ?? undefined;
     const reader = response.body.getReader();
+    const { maxSize = Infinity } = task;
     let hasBroken = false;
+    let isTooLarge = false;
 
     return unfinished
         .replace(task.path, file =>
@@ -32,6 +34,11 @@ answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgres
                         throw error;
                     });
                     loaded += value?.length ?? 0;
+                    if (loaded > maxSize) {
+                        isTooLarge = true;
+                        void reader.cancel().catch(() => undefined);
+                        throw new Error('The file is too large.');
+                    }
 
                     if (done || Date.now() - lastReport >= PROGRESS_INTERVAL) {
                         lastReport = Date.now();
@@ -47,6 +54,9 @@ answerRequests(async (task: DownloadTask, onProgress: (progress: DownloadProgres
             }),
         )
         .catch(error => {
+            if (isTooLarge) {
+                return { isTooLarge };
+            }
             if (hasBroken) {
                 return fail();
             }

@@ -17,10 +17,14 @@ export interface DownloadTask {
     caches: RequestCache[];
     /** The file to create or replace. Its folder must exist. */
     path: string[];
+    /** How many bytes may arrive. */
+    maxSize?: number;
 }
 
 export interface DownloadResult {
     contentType?: string;
+    /** Set if more than `maxSize` arrived. */
+    isTooLarge?: boolean;
     /**
      * Set if the download failed. A status of 0 means that the site couldn't be reached, or that the connection broke.
      */

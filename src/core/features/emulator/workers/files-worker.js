@@ -55,7 +55,21 @@ const HASHED_NAME = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
 /** How long to wait for the page from the network before the cached build is used, in milliseconds. */
 const PAGE_TIMEOUT = 3000;
 
-const SCRIPTED_TYPES = /^text\/(html|xsl)$|[/+]xml$/;
+/** Files that browsers show by themselves and that can't contain a page. Everything else gets `DOCUMENT_POLICY`. */
+const PLAIN_TYPES = /^(image\/(?!svg)[\w.+-]+|(audio|video)\/[\w.+-]+|application\/pdf)$/;
+
+/**
+ * Anybody's file can be stored, and it opens under the app's own address. So a stored document has neither scripts nor
+ * forms, and requests nothing: even a style sheet could report what is typed into a field.
+ */
+const DOCUMENT_POLICY = [
+    'sandbox allow-popups allow-popups-to-escape-sandbox',
+    "default-src 'none'",
+    'img-src data:',
+    'media-src data:',
+    'font-src data:',
+    "style-src 'unsafe-inline'",
+].join('; ');
 
 /** Destinations of requests whose response the browser runs. */
 const CODE_DESTINATIONS = /(script|worker|worklet)$/;
@@ -184,14 +198,10 @@ async function serveFile(url, request) {
         return new Response('Not found', { status: 404 });
     }
 
-    // Documents that can contain scripts are sandboxed, so that they never run with the app's origin, however they are
-    // opened.
     return answerWithFile(
         file,
         request,
-        SCRIPTED_TYPES.test(file.type)
-            ? { 'Content-Security-Policy': 'sandbox allow-scripts allow-forms allow-popups' }
-            : {},
+        PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': DOCUMENT_POLICY },
     );
 }
 
