@@ -132,6 +132,7 @@ test('A link leads to a part in another table of contents, whose lesson has a wi
     const window = page.frameLocator('core-iframe iframe').frameLocator('dialog iframe');
     await app.openAs('student');
     await app.openLink(`${site.url}/mod/scorm/player.php?a=3&currentorg=OFFICE&scoid=304`);
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Start' }).click();
     await expect(window.getByText('You are at your desk')).toBeVisible();
     await window.getByRole('button', { name: 'I know' }).click();
     await expect(window.getByText('You are at your desk')).toBeHidden();

@@ -62,7 +62,7 @@ test('An exam goes on where it was when the app dies and the session ends, and i
     await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
     // Each attempt is one of few: an address begins none.
-    await page.goto(`${getAddress(EXAM)}/player`);
+    await page.goto(`${getAddress(EXAM)}/player?after=${site.rows(attempts).first({ quiz: EXAM })?.id}&choice=1`);
     await expect(player.getByText('No attempt is in progress.')).toBeVisible();
     expect(getAttempts(site, EXAM)).toEqual([
         ['finished', '0', 'Air pressure', '<p>Rain, because the wind has turned.</p>', '1'],

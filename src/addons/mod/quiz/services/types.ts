@@ -173,6 +173,12 @@ export interface QuizWarning {
 /** What the access rules want to hear before the site lets anybody into an attempt, by the names of the fields. */
 export type QuizPreflightData = Record<string, string>;
 
+/** What the learner has chosen when the player opens. */
+export interface QuizStartChoice {
+    /** The attempt after which a new one is wanted: 0 for none. */
+    after: number;
+}
+
 /** One page of an attempt. */
 export interface QuizAttemptData {
     attempt: QuizAttempt;

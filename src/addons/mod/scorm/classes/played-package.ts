@@ -36,7 +36,7 @@ export interface PlayWish {
     /** The last attempt when this was wished. One that follows it has been begun since, by the same wish. */
     after?: number;
 
-    /** Whether a link or a typed address led here. Anybody can write one, so it begins no further attempt unasked. */
+    /** Whether a link or a typed address led here. Anybody can write one, so it begins no attempt unasked. */
     isLinked?: boolean;
 }
 
@@ -124,7 +124,7 @@ export class PlayedPackage {
             isIncomplete,
             access.cansavetrack,
         );
-        const needsConsent = wish.isLinked && last.num > 0 && attempt > last.num;
+        const needsConsent = wish.isLinked && attempt > last.num;
         if (needsConsent && !(await session.whileOpen(promiseWorks(confirmNewAttempt(scorm, last.num))))) {
             return false;
         }

@@ -234,15 +234,18 @@ describe('Attempts at learning packages that wait for the site', () => {
     });
 
     test.each([
-        { isLinked: true, accepts: false, attempts: [] },
-        { isLinked: true, accepts: true, attempts: [2] },
-        { isLinked: false, accepts: false, attempts: [2] },
-    ])('A link begins a further attempt only with the user’s consent: %o', async ({ isLinked, accepts, attempts }) => {
-        onSite[1] = { [STATUS]: 'passed' };
-        await AddonModScorm.getScormUserDataOnline(scorm.id, 1, {
-            siteId,
-            readingStrategy: ReadingStrategy.ONLY_NETWORK,
-        });
+        { last: 0, isLinked: true, accepts: false, attempts: [] },
+        { last: 1, isLinked: true, accepts: false, attempts: [] },
+        { last: 1, isLinked: true, accepts: true, attempts: [2] },
+        { last: 1, isLinked: false, accepts: false, attempts: [2] },
+    ])('A link begins an attempt only with the user’s consent: %o', async ({ last, isLinked, accepts, attempts }) => {
+        if (last) {
+            onSite[last] = { [STATUS]: 'passed' };
+            await AddonModScorm.getScormUserDataOnline(scorm.id, last, {
+                siteId,
+                readingStrategy: ReadingStrategy.ONLY_NETWORK,
+            });
+        }
         const ask = vi
             .spyOn(CoreDomUtils.instance, 'showConfirm')
             .mockImplementation(() => (accepts ? Promise.resolve() : Promise.reject(new CoreCanceledError())));

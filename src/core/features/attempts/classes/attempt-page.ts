@@ -21,7 +21,7 @@ export abstract class CoreAttemptPage implements CanLeave {
     /** Set when the attempt is over, so that leaving sends nothing. */
     protected forceLeave = false;
     protected readonly element: HTMLElement = inject(ElementRef).nativeElement;
-    private readonly route = inject(ActivatedRoute);
+    protected readonly route = inject(ActivatedRoute);
 
     /** The account that the attempt belongs to. */
     protected abstract readonly siteId: string;

@@ -88,6 +88,18 @@ describe('A link', () => {
         expect(question).toHaveBeenCalledTimes(2);
     });
 
+    it('opens in an account that was signed out after its user has signed in again', async () => {
+        able = [bo];
+        await CoreSites.setSiteLoggedOut(bo);
+        confirm().mockResolvedValue(undefined);
+        const goHome = vi.spyOn(CoreNavigator.instance, 'navigateToSiteHome').mockResolvedValue(true);
+
+        await CoreContentLinksHelper.handleLink(url, 'bo');
+        expect(opened).toEqual([]);
+        expect(goHome).toHaveBeenCalledExactlyOnceWith({ siteId: bo, params: { urlToOpen: url } });
+        await CoreSites.setSiteLoggedOut(bo, false);
+    });
+
     it.each(['/unknown.php', '/mod/quiz/index.php'])('is left to the caller when nothing knows %s', async path => {
         CoreContentLinksDelegate.registerHandler(new CoreContentLinksModuleListHandler('AddonModQuiz', 'quiz'));
 

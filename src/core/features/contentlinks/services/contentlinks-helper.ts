@@ -104,14 +104,21 @@ export class CoreContentLinksHelperProvider {
             return false;
         }
 
+        const { question, sites } = action;
+        const [siteId] = sites;
+        // Most actions ask the site where the link leads, which answers only after signing in.
+        const mustSignIn = sites.length === 1 && (await CoreSites.getSite(siteId)).isLoggedOut();
+
         try {
-            await this.confirm(action, action.sites);
+            await this.confirm(sites, mustSignIn ? undefined : question);
         } catch {
             return true;
         }
 
-        if (action.sites.length === 1) {
-            void action.action(action.sites[0]);
+        if (mustSignIn) {
+            void CoreNavigator.navigateToSiteHome({ siteId, params: { urlToOpen: url } });
+        } else if (sites.length === 1) {
+            void action.action(siteId);
         } else {
             void this.goToChooseSite(url);
         }
@@ -120,7 +127,7 @@ export class CoreContentLinksHelperProvider {
     }
 
     /** Rejects when the user wants the link to do nothing. Of several accounts they choose one anyway. */
-    private async confirm({ question }: ContentLinkAction, siteIds: string[]): Promise<void> {
+    private async confirm(siteIds: string[], question?: string): Promise<void> {
         if (siteIds.length === 1) {
             await enterAccount(siteIds[0]);
         }

@@ -24,7 +24,7 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     protected nextSession?: { date: string; fromnow: string };
 
     protected async open(page: 'chat' | 'sessions'): Promise<void> {
-        await this.openPage(page, { module: this.module });
+        await this.openPage(page, { module: this.module, choice: {} });
     }
 
     protected override invalidateContent(): Promise<void> {

@@ -1,11 +1,11 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { Router } from '@core/singletons/angular';
 import type { ChatMessageRecord } from '@core/site-protocol/chat';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -32,8 +32,8 @@ describe('a chat room', () => {
         issystem: false,
         timestamp: 1_772_366_400 + id,
     });
-    const enter = async (): Promise<HTMLElement> => {
-        await Router.navigateByUrl('/room?courseId=3&cmId=5');
+    const enter = async (choice: object | string = {}): Promise<HTMLElement> => {
+        await CoreNavigator.navigate('/room', { params: { courseId: 3, cmId: 5, choice } });
         ref = app.injector.get(NgZone).run(() => render(app, AddonModChatChatPage));
 
         return ref.location.nativeElement;
@@ -87,6 +87,16 @@ describe('a chat room', () => {
         expect(read.mock.calls.length).toBeLessThanOrEqual(1);
         expect(showError).not.toHaveBeenCalled();
         expect(back).not.toHaveBeenCalled();
+    });
+
+    test.each([true, false])('isn’t entered by a link alone, but when the user agrees: %s', async agrees => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm');
+        ask.mockImplementation(() => (agrees ? Promise.resolve({} as never) : Promise.reject(new CoreCanceledError())));
+        await enter('written');
+        await vi.waitFor(() => expect(agrees ? login : back).toHaveBeenCalled());
+
+        expect(ask).toHaveBeenCalledOnce();
+        expect(login).toHaveBeenCalledTimes(agrees ? 1 : 0);
     });
 
     test('that can’t be entered is left once, however soon that shows', async () => {

@@ -13,10 +13,12 @@ import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import { CoreApp } from '@core/services/app';
 import { CoreNavigator } from '@core/services/navigator';
+import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
@@ -75,6 +77,7 @@ export class AddonModChatChatPage implements AfterViewInit, OnInit, OnDestroy, C
     private lastTime = 0;
     private enteredAt = 0;
     private isShown = true;
+    private isChosen = !!getUserChoice();
     private keeper?: ScrollKeeper;
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private readonly onlineObserver: Subscription = CoreNetwork.onChange().subscribe(() =>
@@ -194,6 +197,16 @@ export class AddonModChatChatPage implements AfterViewInit, OnInit, OnDestroy, C
             this.chatId = chat.id;
             if (!this.isShown) {
                 return;
+            }
+
+            if (!this.isChosen) {
+                // The others see who comes in.
+                await CoreDomUtils.showConfirm(
+                    Translate.instant('core.areyousure'),
+                    await getPlainName(this.title),
+                    Translate.instant('addon.mod_chat.enterchat'),
+                );
+                this.isChosen = true;
             }
 
             this.enteredAt = CoreTimeUtils.timestamp();

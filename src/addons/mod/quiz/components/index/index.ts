@@ -17,7 +17,7 @@ import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonModQuizPrefetchHandler } from '../../services/handlers/prefetch';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizSync } from '../../services/quiz-sync';
-import type { QuizAttempt, QuizRecord, QuizSyncOutcome } from '../../services/types';
+import type { QuizAttempt, QuizRecord, QuizStartChoice, QuizSyncOutcome } from '../../services/types';
 import { type QuizOverview, readOverview } from './overview';
 
 interface FinishedAttempt {
@@ -218,7 +218,7 @@ export class AddonModQuizIndexComponent
         this.hasPlayed = true;
         // Whoever comes back to the player later, when this attempt is over, is asked before another one begins.
         const after = this.overview?.attempts.at(-1)?.id ?? 0;
-        await this.openPage('player', { after });
+        await this.openPage('player', { choice: { after } satisfies QuizStartChoice });
     }
 
     private async followStatus(refresh: boolean): Promise<void> {

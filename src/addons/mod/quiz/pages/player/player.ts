@@ -8,6 +8,7 @@ import {
     ViewChildren,
 } from '@angular/core';
 import { IonContent } from '@ionic/angular/ion-content';
+import type { Subscription } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -22,6 +23,7 @@ import { CoreQuestion } from '@core/features/question/services/question';
 import { CoreQuestionHelper } from '@core/features/question/services/question-helper';
 import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
 import { CoreNavigator } from '@core/services/navigator';
+import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -33,6 +35,7 @@ import { CoreForms } from '@core/singletons/forms';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { getSiteClock } from '@core/utils/site-clock';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { nextTick, wait } from '@core/utils/timing';
@@ -51,7 +54,7 @@ import { AddonModQuizSummaryComponent } from '../../components/summary/summary';
 import { QUIZ_COMPONENT } from '../../component';
 import { AddonModQuiz, AddonModQuizProvider } from '../../services/quiz';
 import { AddonModQuizHelper } from '../../services/quiz-helper';
-import type { QuizAttempt } from '../../services/types';
+import type { QuizAttempt, QuizStartChoice } from '../../services/types';
 import { logViewPage, logViewSummary } from './views';
 
 /** In place of a page: the list of all questions, from which the attempt is handed in. */
@@ -107,8 +110,10 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     private autoSave!: AddonModQuizAutoSave;
 
-    /** The attempt after which the learner wants a new one: 0 for none. The address alone begins nothing. */
+    /** The attempt after which the learner wants a new one: 0 for none. */
     private wantedAfter?: number;
+
+    private links?: Subscription;
 
     /** What is played, once it is known where the learner stands. */
     private opened?: OpenedQuiz;
@@ -160,7 +165,9 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
             return;
         }
 
-        this.wantedAfter = CoreNavigator.getRouteNumberParam('after');
+        this.links = followParams(this.route).subscribe(
+            params => (this.wantedAfter = getUserChoice<QuizStartChoice>({ params })?.after),
+        );
         this.played = new PlayedAttempt(this.courseId, this.cmId, siteId);
         this.autoSave = new AddonModQuizAutoSave(
             this.element,
@@ -174,6 +181,7 @@ export class AddonModQuizPlayerPage extends CoreAttemptPage implements TimedAtte
 
     ngOnDestroy(): void {
         this.close();
+        this.links?.unsubscribe();
         this.timer.destroy();
     }
 

@@ -161,7 +161,7 @@ export class AddonModScormIndexComponent
             await this.openPage('player', {
                 mode: door.mode ?? SCORM_MODES.NORMAL,
                 newAttempt: door.newAttempt || undefined,
-                choice: { isChosen: !door.isLinked },
+                choice: door.isLinked ? undefined : {},
                 after: this.overview?.last.num,
                 organizationId: this.organization,
                 scoId,

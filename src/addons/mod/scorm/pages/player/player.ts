@@ -11,6 +11,7 @@ import type { CanLeave } from '@core/guards/can-leave';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { PageProgram } from '@core/services/framed-pages';
 import { CoreNavigator } from '@core/services/navigator';
+import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_MODES } from '@core/site-protocol/scorm';
@@ -69,12 +70,12 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     /** Counts the parts that were chosen: a package can be slow to close one of them. */
     private newest = 0;
     private keptObserver?: ListenerHandle;
+    private leaving?: Promise<boolean>;
 
-    /** The activity's page says in an object that the user chose to play: an address can't carry one. */
     private isLinked = true;
 
     async ngOnInit(): Promise<void> {
-        this.isLinked = !CoreNavigator.getRouteParam<{ isChosen?: boolean }>('choice')?.isChosen;
+        this.isLinked = !getUserChoice();
         this.keptObserver = CoreEvents.on(
             AddonModScormProvider.TRACKS_KEPT,
             ({ scormId, scoId, go }) => {
@@ -96,15 +97,16 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
         void this.played?.close();
     }
 
-    ionViewDidEnter(): void {
+    async ionViewDidEnter(): Promise<void> {
+        await this.leaving;
         // The user was in another tab of the menu.
         if (this.played?.isClosed) {
-            void this.start(this.current?.id);
+            await this.start(this.current?.id);
         }
     }
 
     ionViewDidLeave(): void {
-        void this.played?.close();
+        this.leaving = this.canLeave();
     }
 
     /** A package that lay open while its reader went on elsewhere would go on where it was, and replace what was done there. */
