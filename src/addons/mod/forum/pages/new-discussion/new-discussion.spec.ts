@@ -25,7 +25,11 @@ describe('The form of a discussion', () => {
         uploads.provider,
     ]);
 
-    it('goes on with the files that its discussion has on the site when it was sent while it was being changed', async () => {
+    it.each([
+        { site: 'a site', canChange: true },
+        { site: 'an older site, which takes it as another discussion', canChange: false },
+    ])('goes on with a discussion that was sent while it was being edited, on $site', async ({ canChange }) => {
+        const change = vi.fn(() => ({ status: true }));
         const subjects: unknown[] = [];
         const getFiles = (id: unknown): object[] => [
             { filename: 'map.txt', fileurl: `https://site.example/${String(subjects[Number(id) - 1])}/map.txt` },
@@ -35,8 +39,14 @@ describe('The form of a discussion', () => {
             core_group_get_activity_groupmode: () => ({ groupmode: 0 }),
             mod_forum_add_discussion: ({ subject }) => ({ discussionid: subjects.push(subject) }),
             mod_forum_get_discussion_posts: ({ discussionid }) => ({
-                posts: [{ id: 1, discussionid, author: { id: 3 }, attachments: getFiles(discussionid) }],
+                posts: [
+                    {
+                        ...{ id: Number(discussionid) * 100, discussionid, author: { id: 3 } },
+                        ...{ subject: 'Sunday', message: 'At nine', attachments: getFiles(discussionid) },
+                    },
+                ],
             }),
+            ...(canChange && { mod_forum_update_discussion_post: change }),
         };
         await signIn();
         await openFiles(app);
@@ -68,10 +78,15 @@ describe('The form of a discussion', () => {
         await vi.waitFor(() => expect(instance['stored']).toBeUndefined());
         // Before the site has told what it has.
         await instance['send']();
-        expect(add.mock.lastCall?.[0]).toMatchObject({
-            message: 'At ten',
-            files: getFiles(subjects.indexOf('Sunday') + 1),
-        });
+        const id = subjects.indexOf('Sunday') + 1;
+        if (canChange) {
+            expect(add).not.toHaveBeenCalled();
+            const changes = { postid: String(id * 100), message: 'At ten' };
+            expect(change).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(changes), expect.anything());
+        } else {
+            expect(add.mock.lastCall?.[0]).toMatchObject({ message: 'At ten', files: getFiles(id) });
+        }
+        add.mockRestore();
         page.destroy();
     });
 });

@@ -3,6 +3,7 @@ import { Component, DestroyRef, inject, type OnDestroy, type OnInit, ViewChild }
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
@@ -34,6 +35,7 @@ import {
     type PostChoices,
     type PostDraft,
 } from '../../components/post-form/post-form';
+import { sendChange } from '../../classes/send-post';
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumOfflineDiscussionRow } from '../../services/database/offline';
 import { AddonModForum } from '../../services/forum';
@@ -92,6 +94,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     protected isSubscribed = true;
     protected isPinned = false;
 
+    /** Whether the fields that few people need are open. */
+    protected isAdvanced = false;
+
     /** The discussion that waits, while it is changed. */
     protected stored?: ForumOfflineDiscussionRow;
 
@@ -107,13 +112,16 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private isSending = false;
     private timeSent?: number;
 
+    /** Tells a discussion that waits for several groups from others. */
+    private allGroups?: number;
+
     /** Lets the stored discussion go, which stays on the device for now. */
     private letGo?: () => void;
     private result: NewDiscussionData = {};
     private listeners: ListenerHandle[] = [];
 
-    /** The discussion, once the site has it although it was being changed. */
-    private sent?: CoreEventsData['addon_mod_forum_discussion_sent'];
+    /** What the site has got of the discussion since the form was opened: one for each group. */
+    private sent: CoreEventsData['addon_mod_forum_discussion_sent'][] = [];
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
@@ -163,8 +171,11 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             CoreEvents.on(
                 'addon_mod_forum_discussion_sent',
                 sent => {
-                    if (sent.row.timecreated === this.timeCreated && !this.isSending) {
-                        this.sent = sent;
+                    const { allGroups } = readOptions(sent.row);
+                    const isOpen =
+                        sent.row.timecreated === this.timeCreated || (allGroups && allGroups === this.allGroups);
+                    if (isOpen && !this.isSending) {
+                        this.sent.push(sent);
                     }
                 },
                 this.siteId,
@@ -257,6 +268,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.isForAllGroups = !!isForAllGroups && this.realGroups.length > 1;
         this.isSubscribed = !!isSubscribed;
         this.isPinned = !!isPinned;
+        this.showAdvanced();
+    }
+
+    /** Nobody is to overlook what they have chosen. */
+    private showAdvanced(): void {
+        this.isAdvanced ||= this.isForAllGroups || this.isPinned || !this.isSubscribed;
     }
 
     protected async discard(): Promise<void> {
@@ -294,7 +311,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.timeCreated = 0;
         }
         this.stored = undefined;
+        this.sent = [];
+        this.allGroups = undefined;
         this.isForAllGroups = false;
+        this.isAdvanced = false;
         this.draft = getEmptyDraft();
         this.original = getEmptyDraft();
         await this.load();
@@ -309,7 +329,14 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const { draft, isForAllGroups, groupId } = this;
         const forum = this.forum!;
         // What the site refuses stays on the device: the next try takes its place.
+        const changed = await this.changeSent(forum);
         const replaced = await this.findStored(this.stored?.timecreated ?? this.timeSent);
+        if (changed.length && !replaced.length) {
+            this.result = { discussionIds: changed, groupId: isForAllGroups ? undefined : groupId };
+            void CoreDomUtils.showSaved(true);
+
+            return true;
+        }
         const timecreated = replaced.at(0)?.timecreated ?? (this.timeSent ??= CoreTimeUtils.now());
         const groupIds = isForAllGroups ? this.getAllGroupIds(replaced) : [groupId ?? FORUM_ALL_PARTICIPANTS];
         const { ids, isWaiting, isRefusedSomewhere } = await AddonModForum.addNewDiscussion(
@@ -347,6 +374,29 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }
 
         return !isWaiting;
+    }
+
+    /** Changes the discussion on the site where it was sent while the user was editing it. Resolves with the ids. */
+    private async changeSent(forum: ForumRecord): Promise<number[]> {
+        const { draft, isForAllGroups, groupId = FORUM_ALL_PARTICIPANTS, sent } = this;
+        const isMeant = (row: ForumOfflineDiscussionRow): boolean => isForAllGroups || row.groupid === groupId;
+        const ids = AddonModForum.isUpdatePostAvailable()
+            ? sent.flatMap(({ row, discussionId }) => (discussionId && isMeant(row) ? [discussionId] : []))
+            : [];
+        const changed: number[] = [];
+
+        for (const id of ids) {
+            const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
+            const { posts } = await AddonModForum.getDiscussionPosts(id, options, true);
+            const first = posts.find(({ parentid }) => !parentid);
+
+            if (first) {
+                await sendChange(first, draft, forum);
+                changed.push(id);
+            }
+        }
+
+        return changed;
     }
 
     /** Some groups may have got the discussion already. */
@@ -409,6 +459,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.isForAllGroups = rows.length > 1;
         this.isSubscribed = !!discussionsubscribe;
         this.isPinned = !!discussionpinned;
+        this.allGroups = readOptions(stored).allGroups;
+        this.showAdvanced();
         this.draft = { subject: stored.subject, message: stored.message, files };
         this.original = { ...this.draft, files: [...files] };
     }
@@ -420,7 +472,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         return joinGroups(rows).find(group => group.some(({ timecreated }) => timecreated === time)) ?? [];
     }
 
-    /** What has been changed since stays in the form, to be sent as a discussion of its own. */
+    /** What has been changed since stays in the form. */
     private async leaveIfSent(): Promise<void> {
         const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
         if (isOver() || (await this.findStored()).length || isOver()) {
@@ -446,7 +498,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     /** They have left the device with the discussion. */
     private async followSentFiles(): Promise<void> {
-        const { draft, sent } = this;
+        const { draft } = this;
+        const sent = this.sent.find(({ row }) => row.timecreated === this.timeCreated);
         if (!sent?.discussionId || !readOptions(sent.row).attachmentsid?.offline) {
             return;
         }
@@ -455,7 +508,6 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         const first = posts.find(({ parentid }) => !parentid);
 
         draft.files = followFiles(draft.files, getFilesFolder(sent.row), first?.attachments ?? []);
-        this.sent = undefined;
     }
 
     private release(): void {
