@@ -237,18 +237,9 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
 
     /** Opens the form. @param afterCopyPrevious The attempt has begun with the copy. */
     async goToEdit(afterCopyPrevious = false): Promise<void> {
-        const { timelimit } = this.assign ?? {};
-
-        if (!afterCopyPrevious && timelimit && !this.userSubmission?.timestarted) {
-            await CoreDomUtils.showConfirm(
-                Translate.instant('addon.mod_assign.confirmstart', { $a: CoreTime.formatTime(timelimit) }),
-                undefined,
-                Translate.instant('addon.mod_assign.beginassignment'),
-            );
-        }
-
         const path = ['mod_assign', this.courseId, this.moduleId, 'edit'].join('/');
-        await CoreNavigator.navigateToSitePath(path, { params: { blindId: this.blindId } });
+        const params = { blindId: this.blindId, choice: afterCopyPrevious ? {} : undefined };
+        await CoreNavigator.navigateToSitePath(path, { params });
     }
 
     /** Begins a new attempt with what was handed in last time. */

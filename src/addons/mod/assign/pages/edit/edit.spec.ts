@@ -1,11 +1,13 @@
 import { Component, type ComponentRef, NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEditorModule } from '@core/features/editor/editor.feature';
 import { getDraftFolder } from '@core/features/fileuploader/services/fileuploader/form-files';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
@@ -162,6 +164,35 @@ describe('The form of homework', () => {
             expect(instance['lockedBy']).toBeUndefined();
         }
         page.destroy();
+    });
+
+    test.each([
+        { choice: undefined, agrees: false, starts: 0 },
+        { choice: undefined, agrees: true, starts: 1 },
+        { choice: {}, agrees: false, starts: 1 },
+    ])('starts the time when the user has agreed, here or before: %o', async ({ choice, agrees, starts }) => {
+        const site = await signIn();
+        const start = vi.fn(() => ({ submissionid: 5, warnings: [] }));
+        server.functions = {
+            mod_assign_get_assignments: () => ({
+                courses: [{ id: 7, assignments: [{ id: 13, cmid: 71, course: 7, configs: [], timelimit: 600 }] }],
+            }),
+            mod_assign_get_submission_status: () => ({ lastattempt: { canedit: true }, assignmentdata: {} }),
+            mod_assign_start_submission: start,
+        };
+        await site.invalidateWsCache();
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm');
+        ask.mockImplementation(async () => (agrees ? undefined : Promise.reject(new CoreCanceledError())) as never);
+        const leave = vi.spyOn(CoreNavigator.instance, 'back').mockResolvedValue();
+        await CoreNavigator.navigate('/edit', { params: { courseId: 7, cmId: 71, choice } });
+        const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
+        await vi.waitFor(() => expect(page.instance.loaded).toBe(true));
+
+        expect(start).toHaveBeenCalledTimes(starts);
+        expect(ask).toHaveBeenCalledTimes(choice ? 0 : 1);
+        page.destroy();
+        ask.mockRestore();
+        leave.mockRestore();
     });
 
     test('sends what the site has refused again as it is', async () => {

@@ -17,6 +17,7 @@ import { getFormsWithFiles } from '@core/features/fileuploader/services/fileuplo
 import { type CanLeave, endWithPage } from '@core/guards/can-leave';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
+import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
@@ -24,6 +25,7 @@ import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@c
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreEvents } from '@core/singletons/events';
 import { CoreForms } from '@core/singletons/forms';
+import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { nextTick, wait } from '@core/utils/timing';
@@ -98,6 +100,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     protected readonly component = AddonModAssignProvider.COMPONENT;
     protected timeUpToast?: HTMLIonToastElement;
     private readonly siteId = CoreSites.getCurrentSiteId();
+    private isStartChosen = !!getUserChoice();
     private readonly userId = CoreSites.getCurrentSiteUserId();
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
@@ -247,6 +250,11 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             await nextTick();
             this.begunWith = describeOwnSubmission(this.getInputData());
         } catch (error) {
+            if (CoreDomUtils.isCanceledError(error)) {
+                this.leaveWithoutCheck();
+
+                return;
+            }
             this.failure = CoreDomUtils.getFailureText(error, 'core.errorloadingcontent');
         } finally {
             this.loaded = true;
@@ -313,6 +321,16 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         // Once the time runs, the form opens without a connection, too.
         if (timestarted || (status && status !== NEW && status !== REOPENED)) {
             return submissionStatus;
+        }
+
+        if (!this.isStartChosen) {
+            // Here, because links lead to this page, too.
+            await CoreDomUtils.showConfirm(
+                Translate.instant('addon.mod_assign.confirmstart', { $a: CoreTime.formatTime(assign.timelimit) }),
+                undefined,
+                Translate.instant('addon.mod_assign.beginassignment'),
+            );
+            this.isStartChosen = true;
         }
 
         await AddonModAssign.startSubmission(assign.id, this.siteId);
