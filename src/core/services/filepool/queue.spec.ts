@@ -179,22 +179,42 @@ it('tries a file again whose transfer broke with a connection that is back', asy
     expect(await read(getUrl('tunnel.txt'))).toBe('tunnel.txt');
 });
 
-it('ends all waiting when the connection is lost, and fetches the files after the next one, also after a restart', async () => {
+it('goes on after a short loss of the connection, and nobody notices', async () => {
+    const broken = holdNext();
+    const files = ['short.txt', 'behind.txt'].map(name => CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name)));
+    await transfers(1);
+
+    connection.setOnline(false);
+    broken.resolve(undefined);
+    setTimeout(() => connection.setOnline(true), 1000);
+    CoreFilepool.initialize();
+
+    await Promise.all(files);
+    expect(await read(getUrl('short.txt'))).toBe('short.txt');
+});
+
+it('fails only the file in transfer when the connection is lost, and fetches all after the next one, also after a restart', async () => {
     const names = ['broken.txt', 'next.txt'];
     const broken = holdNext();
-    const add = (name: string): Promise<void> => CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 7);
+    const settled: string[] = [];
+    const add = async (name: string): Promise<void> => {
+        await CoreFilepool.addToQueueByUrl(pool.siteId, getUrl(name), 'page', 7).finally(() => settled.push(name));
+    };
     const files = names.map(add);
     await transfers(1);
 
     // Browsers tell of a lost connection only after its requests have failed.
     broken.resolve(undefined);
     setTimeout(() => connection.setOnline(false), 100);
-    expect((await Promise.allSettled(files)).map(({ status }) => status)).toEqual(['rejected', 'rejected']);
+    await expect(files[0]).rejects.toBeDefined();
 
     // A folder of hundreds is still being asked for by then.
     names.push('joining.txt');
-    await expect(add('joining.txt')).rejects.toBeDefined();
-    expect(await Promise.all(names.map(name => isQueued(getUrl(name))))).toEqual(names.map(() => true));
+    void add('joining.txt');
+    await vi.waitFor(async () =>
+        expect(await Promise.all(names.map(name => isQueued(getUrl(name))))).toEqual(names.map(() => true)),
+    );
+    expect(settled).toEqual(['broken.txt']);
 
     await pool.restart();
     CoreFilepool.initialize();

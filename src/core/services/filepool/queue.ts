@@ -1,3 +1,4 @@
+import { filter, firstValueFrom } from 'rxjs';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { FileTransferError } from '@core/native/file-transfer';
@@ -53,6 +54,12 @@ const READ_AHEAD = 20;
 /** Browsers let the requests fail first and tell of the lost connection up to this much later, in milliseconds. */
 const OFFLINE_NEWS_DELAY = 2000;
 
+/**
+ * How long whoever waits for a file isn't told that the connection was lost during its transfer, in milliseconds. Phones often
+ * lose it for a moment.
+ */
+const RECONNECTION_TIME = 5000;
+
 /** Downloads the waiting files of all accounts, one at a time, the most important first. */
 export class FilepoolQueue {
     queueState = QUEUE_PAUSED;
@@ -93,7 +100,6 @@ export class FilepoolQueue {
     checkQueueProcessing(): void {
         if (!this.canDownload()) {
             this.queueState = QUEUE_PAUSED;
-            this.rejectAll();
         } else if (this.isProcessing) {
             this.mustRunAgain = true;
         } else if (this.queueState !== QUEUE_RUNNING) {
@@ -132,7 +138,6 @@ export class FilepoolQueue {
 
             this.queueState = QUEUE_PAUSED;
             this.upcoming = [];
-            this.rejectAll();
         } finally {
             this.isProcessing = false;
         }
@@ -236,6 +241,9 @@ export class FilepoolQueue {
             // Others may well refuse to give their pictures to the app, and a text can have dozens.
             if (isUnanswered && isOfSite && !wasOffline && this.canDownload()) {
                 await wait(OFFLINE_NEWS_DELAY);
+            }
+            if (!CoreNetwork.isOnline()) {
+                await Promise.race([untilOnline(), wait(RECONNECTION_TIME)]);
             }
 
             if (!this.canDownload()) {
@@ -512,19 +520,6 @@ export class FilepoolQueue {
         });
     }
 
-    /** Nobody knows when a lost connection comes back: the files follow then, but what waits for them ends now. */
-    private rejectAll(): void {
-        if (this.canDownload()) {
-            return;
-        }
-
-        for (const [siteId, deferreds] of Object.entries(this.queueDeferreds)) {
-            Object.keys(deferreds)
-                .filter(fileId => !this.recording.has(getKey({ siteId, fileId })))
-                .forEach(fileId => this.settle(siteId, fileId, false));
-        }
-    }
-
     private settle(siteId: string, fileId: string, success: boolean, error?: unknown): void {
         // Only some failures tell people something.
         const isTold = error instanceof CoreError && !isForDevelopers(error);
@@ -549,4 +544,10 @@ function withLinks(row: FilepoolQueueRow): FilepoolQueueEntry {
 
 function getKey({ siteId, fileId }: Pick<FilepoolQueueRow, 'siteId' | 'fileId'>): string {
     return `${siteId}/${fileId}`;
+}
+
+async function untilOnline(): Promise<void> {
+    await firstValueFrom(CoreNetwork.onChange().pipe(filter(() => CoreNetwork.isOnline())), {
+        defaultValue: undefined,
+    });
 }

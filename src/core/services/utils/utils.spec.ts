@@ -251,7 +251,8 @@ describe('general utilities', () => {
         it('uses the in-app browser elsewhere', async () => {
             platform.name = 'ios';
 
-            await CoreUtils.openOnlineFile(tokenUrl);
+            await CoreUtils.openOnlineFile(tokenUrl.replace('?', '?forcedownload=1&'));
+            // Browsers would save the file instead of showing it.
             expect(inAppBrowser.create.mock.calls[0][0]).toBe(tokenUrl);
         });
     });

@@ -166,7 +166,7 @@ async function passOnClick(notification) {
 }
 
 /**
- * Responds with a stored file, or with the requested range of it.
+ * Responds with a stored file, or with the requested range of it. For a folder, responds with a list of what it holds.
  *
  * @param {URL} url
  * @param {Request} request
@@ -179,30 +179,56 @@ async function serveFile(url, request) {
     }
 
     const segments = url.pathname.substring(FILES_PATH.length).split('/').filter(Boolean).map(decodeURIComponent);
-    const name = segments.pop();
 
     // The browser's storage also holds the databases, which no page may read this way.
-    if (!name || !segments[0]?.startsWith('files')) {
+    if (!segments[0]?.startsWith('files')) {
         return new Response('Not found', { status: 404 });
     }
 
+    const name = /** @type {string} */ (segments.pop());
+
     /** @type {File} */
     let file;
+    let folder = await worker.navigator.storage.getDirectory();
     try {
-        let folder = await worker.navigator.storage.getDirectory();
         for (const segment of segments) {
             folder = await folder.getDirectoryHandle(segment);
         }
         file = await (await folder.getFileHandle(name)).getFile();
-    } catch {
-        return new Response('Not found', { status: 404 });
+    } catch (error) {
+        return error instanceof DOMException && error.name === 'TypeMismatchError'
+            ? listFolder(await folder.getDirectoryHandle(name), url.pathname.replace(/\/$/, ''))
+            : new Response('Not found', { status: 404 });
     }
 
-    return answerWithFile(
-        file,
-        request,
-        PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': DOCUMENT_POLICY },
+    // What users save gets the file's own name. The app has added a digest to it.
+    const ownName = encodeURIComponent(name.replace(/_[0-9a-f]{32}(?=\.\w+$|$)/, '')).replace(
+        /['()*]/g,
+        character => `%${character.charCodeAt(0).toString(16)}`,
     );
+
+    return answerWithFile(file, request, {
+        'Content-Disposition': `inline; filename*=UTF-8''${ownName}`,
+        ...(PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': DOCUMENT_POLICY }),
+    });
+}
+
+/**
+ * Lists a folder for people who look for the cause of a fault.
+ *
+ * @param {FileSystemDirectoryHandle} folder
+ * @param {string} path
+ */
+async function listFolder(folder, path) {
+    let list = '';
+    for await (const name of /** @type {AsyncIterable<string>} */ (/** @type {any} */ (folder).keys())) {
+        const text = name.replace(/[&<]/g, character => `&#${character.charCodeAt(0)};`);
+        list += `<li><a href="${path}/${encodeURIComponent(name)}">${text}</a></li>`;
+    }
+
+    return new Response(`<!doctype html><meta charset="utf-8"><ul>${list}</ul>`, {
+        headers: { 'Content-Type': 'text/html', 'Content-Security-Policy': DOCUMENT_POLICY },
+    });
 }
 
 /**

@@ -125,6 +125,11 @@ export function withoutCredentials(url: string): string {
     return script + (parameters.length ? `?${parameters.join('&')}` : '') + anchor;
 }
 
+/** The address at which a site lets browsers show or play a file instead of saving it. */
+export function withoutForcedDownload(url: string): string {
+    return url.replace(/([?&])forcedownload=\d+(&?)/, (_, start: string, end: string) => end && start);
+}
+
 export function isPluginFileUrl(url: string): boolean {
     return url.includes('/pluginfile.php');
 }

@@ -13,6 +13,7 @@ import { valueIsFileEntry } from '@core/utils/values';
 import { CoreMimetypeUtils } from '../mimetype';
 import { escapeHTML } from '../text/html';
 import { CoreUrlUtils } from '../url';
+import { withoutForcedDownload } from '../url/file-scripts';
 import { openInApp } from './browser';
 
 const logger = CoreLogger.getInstance('CoreUtilsProvider');
@@ -50,7 +51,9 @@ export async function openFile(path: string, options: OpenFileOptions): Promise<
     }
 }
 
-export async function openOnlineFile(url: string): Promise<void> {
+export async function openOnlineFile(fileUrl: string): Promise<void> {
+    const url = withoutForcedDownload(fileUrl);
+
     if (!CorePlatform.isAndroid()) {
         openInApp(url, {});
 

@@ -9,6 +9,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreUtils } from '@core/services/utils/utils';
 import type { OpenFileOptions } from '@core/services/utils/utils/files';
+import { withoutForcedDownload } from '@core/services/utils/url/file-scripts';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseModulePrefetchDelegate } from '../module-prefetch-delegate';
 import type { CourseModuleRecord } from '../types';
@@ -157,11 +158,8 @@ export async function openModuleFileInBrowser(fileUrl: string, site: CoreSite, r
         return CoreUtils.openFile(path, request.options);
     }
 
-    const fixedUrl = (await site.checkAndFixPluginfileURL(fileUrl))
-        .replace('&offline=1', '')
-        .replace(/forcedownload=\d+&/, '')
-        .replace(/[?&]forcedownload=\d+/, '');
-    void CoreUtils.openInBrowser(fixedUrl);
+    const fixedUrl = (await site.checkAndFixPluginfileURL(fileUrl)).replace('&offline=1', '');
+    void CoreUtils.openInBrowser(withoutForcedDownload(fixedUrl));
 
     if (CoreFile.isAvailable()) {
         // For the next time without a connection.
