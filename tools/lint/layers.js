@@ -52,6 +52,7 @@ const FREE = ['app', 'main', 'testing'];
 const LATE = [
     ['core/singletons', 'core/services'],
     // Dialogs that services open.
+    ['core/classes/outbox', 'core/components/newer-version'],
     ['core/classes/page-loads-manager', 'core/components/refresh-button-modal'],
     ['core/services', 'core/components/bs-tooltip'],
     ['core/services', 'core/components/password-modal'],

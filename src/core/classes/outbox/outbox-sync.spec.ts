@@ -758,7 +758,7 @@ describe('work that waits to be sent', () => {
             await expect.poll(() => CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
         });
 
-        test('rows with the same `whole` are shown, sent again and deleted together', async () => {
+        test('rows with the same `whole` are shown, sent again and deleted together, and none is sent past a refused one', async () => {
             const story: Outbox<Post> = { ...posts, getItem: post => ({ ...posts.getItem(post), whole: 'story' }) };
             const teller = Object.assign(new TalkSync(), { outboxes: [story, votes] });
             const job = makeJob();
@@ -772,7 +772,7 @@ describe('work that waits to be sent', () => {
             expect(showNews.mock.calls[0][0]).toMatchObject({ message: expect.stringContaining('Topic 5') });
             const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
             expect(others).toEqual([]);
-            expect(refused).toMatchObject({ text: 'Onceupona time', reason: 'No Once<br>No upon<br>No a time' });
+            expect(refused).toMatchObject({ text: 'Onceupona time', reason: 'No Once' });
 
             // The caller receives the refusal directly, so no further alert is shown for any of the rows.
             await expect(job.sendAgain(refused, siteId)).rejects.toThrow('No Once');
@@ -782,7 +782,8 @@ describe('work that waits to be sent', () => {
 
             sendPost = async ({ content }) => (content === 'upon' ? refuse() : void site.push(content));
             await expect(job.sendAgain(refused, siteId)).rejects.toThrow('Too long');
-            expect(site).toEqual(['Once', 'a time']);
+            expect(site).toEqual(['Once']);
+            expect(await getWaiting()).toEqual(['upon', 'a time']);
 
             await job.discard((await CoreRefusedWork.getAll(siteId))[0], siteId);
             expect(await getWaiting()).toEqual([]);

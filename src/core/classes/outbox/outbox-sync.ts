@@ -1,7 +1,7 @@
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreOutboxJob } from '@core/services/outbox-job';
-import { CoreRefusedWork, type RefusedRow } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedRow, type RefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
@@ -9,16 +9,38 @@ import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { ignoreRefusal, isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider } from '../base-sync';
+import { CoreCanceledError } from '../errors/cancelederror';
+import type { CoreSite } from '../site/site';
 import { ReadingStrategy } from '../site/types';
 import { Delivery } from './delivery';
-import { CoreOutdatedWorkError, type NewerWork, type Outbox, type OutboxItem, type SyncResult } from './outbox';
-import { followsVersions, deleteSupersededAttempts, getWaitingRows, isWaiting, markAsRefused, settleRow } from './rows';
+import {
+    CoreNewerVersionError,
+    CoreOutdatedWorkError,
+    type NewerWork,
+    type Outbox,
+    type OutboxItem,
+    type SyncResult,
+} from './outbox';
+import {
+    acceptVersion,
+    deleteSupersededAttempts,
+    followsVersions,
+    getWaitingRows,
+    isSameRow,
+    isWaiting,
+    markAsRefused,
+    settleRow,
+} from './rows';
 import { createBlockedError, isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
-import { getName, getText, isOwn, type WaitingRow } from './waiting-row';
+import { findNewerVersion } from './versions';
+import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
 
 /** Work whose deadline is less than this many seconds away is retried every few seconds. */
 const DEADLINE_WINDOW = 600;
+
+/** The result of an outbox's `send`, or undefined if the row is sent later. */
+type Outcome<Result> = Partial<Result> | undefined;
 
 declare module '@core/singletons/events' {
     interface CoreEventsData {
@@ -76,7 +98,46 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         // Saving a refused row is the user's request to send it again.
         await CoreRefusedWork.allow(outbox.table, row, siteId);
 
-        return this.startDelivery(outbox, row, siteId, outbox.hasDraft);
+        const send = async (): Promise<Outcome<Result>[]> => [
+            await this.startDelivery(outbox, row, siteId, outbox.hasDraft),
+        ];
+
+        return (await this.sendOrAsk(send, siteId, true)).at(-1);
+    }
+
+    /**
+     * Sends rows whose user is waiting. If the site has newer work, the user compares both and decides. A decision holds for the
+     * version that was shown: if the site has yet another one by then, the user is asked again.
+     *
+     * @param isNew Whether the user has just saved or done this, rather than sending refused work again.
+     */
+    private async sendOrAsk(
+        send: () => Promise<Outcome<Result>[]>,
+        siteId: string,
+        isNew: boolean,
+    ): Promise<Outcome<Result>[]> {
+        try {
+            return await send();
+        } catch (error) {
+            if (!(error instanceof CoreNewerVersionError)) {
+                throw error;
+            }
+
+            const { newer } = error;
+            const held = await CoreRefusedWork.getAll(siteId, { component: this.component });
+            const work = held.find(({ rows }) => rows.some(({ row }) => row === newer.row));
+            const { askToReplace } = await import('@core/components/newer-version/newer-version');
+            if (work && (await askToReplace(newer, work.label ?? ''))) {
+                return this.sendOrAsk(() => this.startAgain(work.rows, siteId, newer), siteId, isNew);
+            }
+            // What the user has written stays on the device, unless its form has it. An action that they no longer want is
+            // forgotten.
+            if (work && isNew && (newer.own === undefined || this.getOutbox(work.source).hasDraft)) {
+                await this.discard(work.source, JSON.parse(newer.row) as object, siteId);
+            }
+
+            throw new CoreCanceledError();
+        }
     }
 
     /** Starts a sync for a row and waits a short time for the outcome. See `Delivery` for the two flags. */
@@ -162,6 +223,11 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         for (const { source, row } of refused) {
             const outbox = this.getOutbox(source);
             const stored = JSON.parse(row) as object;
+            const newer = await findNewerVersion(outbox, stored, siteId);
+            if (newer) {
+                return newer;
+            }
+
             const reason = await ignoreRefusal(outbox.findNewer?.(stored, siteId));
 
             if (reason) {
@@ -175,31 +241,44 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     /**
      * Sends refused rows of one item again, in their original order. Resolves and rejects like `deliver`.
      *
-     * @param confirmed The newer work that the user has seen and agreed to. Newer work for any other row makes that row
-     * refused again.
+     * @param confirmed The newer work that the user has seen and agreed to. It holds for no other row and no other version.
      */
     async sendAgain(refused: RefusedRow[], siteId: string, confirmed?: NewerWork): Promise<boolean> {
-        const rows = refused.map(({ source, row }) => ({
-            outbox: this.getOutbox(source),
-            row: JSON.parse(row) as object,
-            isCompared: row === confirmed?.row,
-        }));
-
         try {
-            // Clear all refusals before sending anything, so that the rows keep their order.
-            for (const { outbox, row } of rows) {
-                await CoreRefusedWork.allow(outbox.table, row, siteId);
-            }
-            const outcomes = rows.map(({ outbox, row, isCompared }) =>
-                this.startDelivery(outbox, row, siteId, false, isCompared),
-            );
-            await allPromises(outcomes);
+            const outcomes = await this.sendOrAsk(() => this.startAgain(refused, siteId, confirmed), siteId, false);
 
-            return (await Promise.all(outcomes)).every(Boolean);
+            return outcomes.every(Boolean);
         } finally {
-            const [{ outbox, row }] = rows;
-            this.triggerSyncedEvent(outbox.getItem(row), { updated: true, warnings: [] } as unknown as Result, siteId);
+            const [{ source, row }] = refused;
+            const item = this.getOutbox(source).getItem(JSON.parse(row) as object);
+            this.triggerSyncedEvent(item, { updated: true, warnings: [] } as unknown as Result, siteId);
         }
+    }
+
+    private async startAgain(refused: RefusedRow[], siteId: string, confirmed?: NewerWork): Promise<Outcome<Result>[]> {
+        const rows: { outbox: Outbox<object, Result>; row: object; isCompared: boolean }[] = [];
+
+        // Clear all refusals before sending anything, so that the rows keep their order.
+        for (const { source, row } of refused) {
+            const outbox = this.getOutbox(source);
+            const stored = JSON.parse(row) as object;
+            const isCompared = row === confirmed?.row;
+            await CoreRefusedWork.allow(source, stored, siteId);
+            rows.push({
+                outbox,
+                row: isCompared
+                    ? await acceptVersion(await CoreSites.getSiteDb(siteId), outbox, stored, confirmed)
+                    : stored,
+                isCompared,
+            });
+        }
+
+        const outcomes = rows.map(({ outbox, row, isCompared }) =>
+            this.startDelivery(outbox, row, siteId, false, isCompared),
+        );
+        await allPromises(outcomes);
+
+        return Promise.all(outcomes);
     }
 
     /** Deletes a waiting or refused row, with its files and the record of its refusal. */
@@ -374,8 +453,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
 
         const isBackInForm = delivery?.isInForm && delivery.isWaiting;
-        if (refusal && !outbox.isTrivial && !outbox.settle && !isBackInForm) {
-            return this.keepRefused(waiting, refusal, delivery, siteId);
+        // Only the user decides about newer work, so that their row stays whatever it is.
+        const isKept = refusal instanceof CoreNewerVersionError || (!outbox.isTrivial && !isBackInForm);
+        const later = refusal ? await this.getLater(waiting, siteId) : [];
+        if (refusal && isKept && !outbox.settle) {
+            return this.keepRefused([waiting, ...later], refusal, siteId);
+        }
+        if (later.length) {
+            await this.keepRefused(later, refusal, siteId);
         }
 
         // A caller that is still waiting shows the refusal itself. Otherwise a warning is stored.
@@ -397,14 +482,55 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return true;
     }
 
-    private async keepRefused(
-        { outbox, row, item }: WaitingRow<Result>,
+    /**
+     * Returns the waiting rows that build on a row. They are refused with it: otherwise the site would judge an attempt without
+     * the refused answer, which could never be sent afterwards.
+     */
+    private async getLater({ outbox, row, item }: WaitingRow<Result>, siteId: string): Promise<WaitingRow<Result>[]> {
+        return outbox.isOrdered && item.whole !== undefined
+            ? (await this.getRows(siteId)).filter(
+                  other =>
+                      other.outbox.isOrdered &&
+                      other.item.syncId === item.syncId &&
+                      other.item.whole === item.whole &&
+                      !(other.outbox === outbox && isSameRow(row, other.row)),
+              )
+            : [];
+    }
+
+    /** Keeps rows that are refused together, with the reason. Resolves with whether the first one was unchanged. */
+    private async keepRefused(rows: WaitingRow<Result>[], refusal: unknown, siteId: string): Promise<boolean> {
+        const site = await CoreSites.getSite(siteId);
+        const refused = await Promise.all(
+            rows.map(async waiting => ({ ...waiting, work: await this.describeRefused(waiting, refusal, site) })),
+        );
+        const isKept = await inTurn(siteId, rows[0].outbox.table, () => {
+            // All have the same time, so that they keep their order.
+            const time = site.clock.now();
+            refused.forEach(({ work, ...waiting }) => {
+                work.time = time;
+                work.istold = Number(this.findDelivery(waiting, siteId)?.refuse(refusal) ?? false);
+            });
+
+            return markAsRefused(site.getDb(), refused);
+        });
+
+        CoreEvents.trigger('refused_work_changed', {}, siteId);
+        if (refusal instanceof CoreNewerVersionError) {
+            // Ask the user at once, without waiting for the item's other rows.
+            this.findDelivery(rows[0], siteId)?.end();
+        }
+
+        return isKept;
+    }
+
+    private async describeRefused(
+        { outbox, item }: WaitingRow<Result>,
         refusal: unknown,
-        delivery: Delivery | undefined,
-        siteId: string,
-    ): Promise<boolean> {
-        const [site, name, label, text, page] = await Promise.all([
-            CoreSites.getSite(siteId),
+        site: CoreSite,
+    ): Promise<Omit<RefusedWork, 'source' | 'row'>> {
+        const siteId = site.getId();
+        const [name, label, text, page] = await Promise.all([
             getName(item, siteId),
             getText(item.label, siteId),
             getText(item.text, siteId),
@@ -412,25 +538,21 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             isGoneFromSite(refusal) ? undefined : ignoreErrors(this.getPage(item, siteId)),
         ]);
 
-        const isKept = await inTurn(siteId, outbox.table, () =>
-            markAsRefused(site.getDb(), outbox, row, {
-                component: this.component,
-                syncid: String(item.syncId),
-                whole: item.whole === undefined ? null : String(item.whole),
-                name: name || this.componentTranslate,
-                label: label || null,
-                reason: getErrorMessageFromError(refusal) ?? '',
-                text,
-                page: page ?? null,
-                folder: item.folder ?? null,
-                time: site.clock.now(),
-                isoutdated: Number(refusal instanceof CoreOutdatedWorkError),
-                istold: Number(delivery?.refuse(refusal) ?? false),
-            }),
-        );
-        CoreEvents.trigger('refused_work_changed', {}, siteId);
-
-        return isKept;
+        return {
+            component: this.component,
+            syncid: String(item.syncId),
+            whole: item.whole === undefined ? null : String(item.whole),
+            name: name || this.componentTranslate,
+            label: label || null,
+            reason: getErrorMessageFromError(refusal) ?? '',
+            text,
+            page: page ?? null,
+            folder: item.folder ?? null,
+            time: 0,
+            // An outbox with `versions` compares again before it sends the row.
+            isoutdated: Number(refusal instanceof CoreOutdatedWorkError && !outbox.versions),
+            istold: 0,
+        };
     }
 
     /** Deletes a row and its files, or applies the outbox's `settle`. Resolves with whether the row was unchanged. */
@@ -450,6 +572,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 syncId: String(item.syncId),
                 warnings,
                 newId,
+                target: outbox.versions && getTarget(item),
             });
 
             if (isSettled) {

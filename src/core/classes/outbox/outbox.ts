@@ -43,7 +43,8 @@ export interface OutboxItem {
 
     /**
      * Groups rows that form one piece of work, such as the answers of a quiz attempt. Refused rows with the same value
-     * are shown, sent again and deleted together.
+     * are shown, sent again and deleted together. If the outbox `isOrdered`, each row builds on those before it: when one is
+     * refused, so are the later ones.
      */
     whole?: string | number;
 
@@ -84,13 +85,52 @@ export interface Comparison {
     own?: string;
 }
 
-/** Newer work on the site that holds back a refused row. */
+/** Newer work on the site that holds back a row. */
 export interface NewerWork extends Partial<Comparison> {
     /** The row in JSON. */
     row: string;
 
-    /** The text that the outbox's `findNewer` has returned. */
+    /** Why the row wasn't sent, as a text for the user. */
     reason: string;
+
+    /** The id of the site's version, if the outbox has `versions`. The user's decision holds for this version only. */
+    version?: string | number;
+}
+
+/** What the site has at present of the work that a row replaces, changes or deletes. */
+export interface SiteVersion<Row extends object> {
+    /** Changes with each change on the site that the user would want to see: a time, or the content itself. */
+    id: string | number;
+
+    /** Tells the user that the site has something newer. */
+    reason: string;
+
+    /** Describes this version beside the user's own. */
+    compare(): Comparison | Promise<Comparison>;
+
+    /**
+     * Whether the user has written this version on this device. Called with rows of the same item that were sent earlier,
+     * some of them without an acknowledgement. Their files may be gone.
+     */
+    isWrittenBy?(sent: Row): boolean | Promise<boolean>;
+
+    /**
+     * For rows without a version, which earlier versions of the app have stored: whether their author can have seen this
+     * one, judging by what the row has. Defaults to true.
+     */
+    isSeenByOldRow?: boolean;
+}
+
+/** How an outbox reads the versions that its rows replace, change or delete. */
+export interface Versions<Row extends object> {
+    /** The column with the `id` of the version that the row's author has seen: the one that their form began with. */
+    column: string;
+
+    /**
+     * Reads the present version from the site, never from the cache. Resolves with undefined if sending the row loses nothing:
+     * the site has nothing there, or the same.
+     */
+    read(row: Row, siteId: string): Promise<SiteVersion<Row> | undefined>;
 }
 
 export interface RenewOptions {
@@ -152,6 +192,14 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
     takeBackFunction?: string;
 
     /**
+     * Required for rows that replace, change or delete something on the site. Right before each request, the site's present
+     * version is read. If the user has neither seen nor written it, nothing is sent: the user compares both and decides.
+     */
+    versions?: Versions<Row>;
+
+    /**
+     * The former way, for outboxes without `versions`.
+     *
      * Checks for newer work on the site that the row must not replace, and returns the reason as a text for the user.
      * Called for rows that have waited, and for refused rows that are sent again. The device's clock can be wrong: if
      * the site returns a state to compare with, don't rely on times alone.
@@ -205,4 +253,13 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
 /** The site has newer work than the row that was about to be sent. The message is shown to the user. */
 export class CoreOutdatedWorkError extends CoreError {
     override name = 'CoreOutdatedWorkError';
+}
+
+/** The same, with what the user needs for a decision. */
+export class CoreNewerVersionError extends CoreOutdatedWorkError {
+    override name = 'CoreNewerVersionError';
+
+    constructor(readonly newer: NewerWork) {
+        super(newer.reason);
+    }
 }

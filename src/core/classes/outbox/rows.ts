@@ -3,9 +3,12 @@ import { REFUSED_WORK_TABLE, type RefusedWork } from '@core/services/database/re
 import { SYNC_TABLE_NAME } from '@core/services/database/sync';
 import type { SiteClock } from '@core/utils/site-clock';
 import type { SQLiteDB } from '../sqlitedb';
-import type { Outbox, WaitingRows } from './outbox';
+import type { NewerWork, Outbox, WaitingRows } from './outbox';
 
-type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle' | 'isVersionOf' | 'takeBack'>;
+/** For how many targets of a table the last accepted row is remembered. */
+const ACCEPTED_KEPT = 50;
+
+type AnyOutbox = Pick<Outbox<object>, 'table' | 'where' | 'settle' | 'isVersionOf' | 'takeBack' | 'versions'>;
 
 /**
  * The record that a request for a row was started, so the site may have the row. It survives a restart of the app.
@@ -40,6 +43,9 @@ export interface SettleDetails {
 
     /** The id of the site's record. */
     newId?: number;
+
+    /** What the row is about. Given if the row has to be remembered as the user's last version of it. */
+    target?: string;
 }
 
 /** Returns the rows to send. Refused rows are left out, because only the user can have them sent again. */
@@ -78,9 +84,17 @@ export function isSameRow(row: object, stored: object): boolean {
     );
 }
 
-/** Whether the row is still in its table, unchanged. The user may have edited or deleted it since it was read. */
+/**
+ * Whether the row is still in its table, unchanged, and may be sent. The user may have edited or deleted it since it was read,
+ * or the site has refused a row that it builds on.
+ */
 export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object): Promise<boolean> {
-    return (await db.countRecords(table, row)) > 0;
+    const [rows, refusals] = await Promise.all([
+        db.countRecords(table, row),
+        db.countRecords(REFUSED_WORK_TABLE, { source: table, row: JSON.stringify(row) }),
+    ]);
+
+    return rows > 0 && !refusals;
 }
 
 /** Records that a request for the row is about to start. */
@@ -176,30 +190,70 @@ export async function getAttemptedRows<Row extends object>(db: SQLiteDB, outbox:
 }
 
 /**
- * Marks a row as refused and stores the reason. Doesn't mark a row that has changed since it was sent.
+ * Returns the row that the site has accepted last for a target. A form that was opened before doesn't know the version that
+ * this has made on the site.
+ */
+export async function getAcceptedRow<Row extends object>(
+    db: SQLiteDB,
+    outbox: AnyOutbox,
+    target: string,
+): Promise<Row | undefined> {
+    const [record] = await db.getRecords<{ warnings: string }>(SYNC_TABLE_NAME, {
+        component: getAcceptedComponent(outbox),
+        id: target,
+    });
+
+    return record && (JSON.parse(record.warnings) as Row);
+}
+
+/**
+ * Stores in a row that its author has seen newer work and decided to send the row in spite of it.
  *
- * @returns Whether the row was still in its table, unchanged.
+ * @returns The row as it is now.
+ */
+export async function acceptVersion(
+    db: SQLiteDB,
+    { table, versions }: AnyOutbox,
+    row: object,
+    { version }: NewerWork,
+): Promise<object> {
+    if (!versions || version === undefined) {
+        return row;
+    }
+    await db.updateRecords(table, { [versions.column]: version }, row);
+
+    return { ...row, [versions.column]: version };
+}
+
+/**
+ * Marks rows as refused together and stores the reason. Doesn't mark a row that has changed since it was sent.
+ *
+ * @returns Whether the first row was still in its table, unchanged.
  */
 export async function markAsRefused(
     db: SQLiteDB,
-    outbox: AnyOutbox,
-    row: object,
-    work: Omit<RefusedWork, 'source' | 'row'>,
+    refused: { outbox: AnyOutbox; row: object; work: Omit<RefusedWork, 'source' | 'row'> }[],
 ): Promise<boolean> {
-    const { sql: select, params } = db.whereClause(row);
-    const record = { ...work, source: outbox.table, row: JSON.stringify(row) };
-    const columns = Object.keys(record);
-    const earlier = await getOtherVersions(db, outbox, row);
-    const [result] = await db.executeBatch([
-        [
-            `INSERT OR REPLACE INTO ${REFUSED_WORK_TABLE} (${columns.join()})
-            SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
-            [...Object.values(record), ...params],
-        ],
-        deleteAttempt(outbox, row),
-        // Stop tracking earlier versions too: a version that has reached the site stays there unchanged.
-        ...earlier.map(version => deleteAttempt(outbox, version.row)),
-    ]);
+    const statements = await Promise.all(
+        refused.map(async ({ outbox, row, work }): Promise<SqlStatement[]> => {
+            const { sql: select, params } = db.whereClause(row);
+            const record = { ...work, source: outbox.table, row: JSON.stringify(row) };
+            const columns = Object.keys(record);
+            const earlier = await getOtherVersions(db, outbox, row);
+
+            return [
+                [
+                    `INSERT OR REPLACE INTO ${REFUSED_WORK_TABLE} (${columns.join()})
+                    SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
+                    [...Object.values(record), ...params],
+                ],
+                deleteAttempt(outbox, row),
+                // Stop tracking earlier versions too: a version that has reached the site stays there unchanged.
+                ...earlier.map(version => deleteAttempt(outbox, version.row)),
+            ];
+        }),
+    );
+    const [result] = await db.executeBatch(statements.flat());
 
     return result.rowsAffected > 0;
 }
@@ -215,7 +269,7 @@ export async function settleRow(
     outbox: AnyOutbox,
     row: object,
     isAccepted: boolean,
-    { component, syncId, warnings, newId }: SettleDetails,
+    { component, syncId, warnings, newId, target }: SettleDetails,
 ): Promise<boolean> {
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
@@ -244,6 +298,7 @@ export async function settleRow(
         ...earlier.map(version => deleteAttempt(outbox, version.row)),
         ...(followsVersions(outbox) ? [] : [deleteSupersededAttempts(outbox)]),
         ...(newId ? recordSentId(`sent ${table}`, syncId, newId, attemptsComponent) : []),
+        ...(isAccepted && target ? rememberAccepted(outbox, row, target) : []),
     ]);
 
     return results[before.length].rowsAffected > 0;
@@ -321,8 +376,28 @@ function recordSentId(component: string, syncId: string, newId: number, attempts
     ];
 }
 
+function rememberAccepted(outbox: AnyOutbox, row: object, target: string): SqlStatement[] {
+    const component = getAcceptedComponent(outbox);
+
+    return [
+        [
+            `INSERT OR REPLACE INTO ${SYNC_TABLE_NAME} (component, id, warnings) VALUES (?, ?, ?)`,
+            [component, target, JSON.stringify(row)],
+        ],
+        [
+            `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND rowid NOT IN
+            (SELECT rowid FROM ${SYNC_TABLE_NAME} WHERE component = ? ORDER BY rowid DESC LIMIT ${ACCEPTED_KEPT})`,
+            [component, component],
+        ],
+    ];
+}
+
 function toText(value: unknown): string {
     return typeof value === 'boolean' ? String(Number(value)) : String(value ?? '');
+}
+
+function getAcceptedComponent({ table }: Pick<WaitingRows, 'table'>): string {
+    return `accepted ${table}`;
 }
 
 function getAttemptsComponent({ table }: Pick<WaitingRows, 'table'>): string {

@@ -7,7 +7,7 @@ import { type CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
 import type { CoreSite } from '../site/site';
-import { CoreOutdatedWorkError, type Outbox, type SyncResult } from './outbox';
+import { CoreNewerVersionError, CoreOutdatedWorkError, type Outbox, type SyncResult } from './outbox';
 import {
     deleteSendAttempt,
     followsVersions,
@@ -21,6 +21,7 @@ import {
     recordSendAttempt,
     type SendAttempt,
 } from './rows';
+import { findNewerVersion } from './versions';
 import { getName, isOwn, type WaitingRow } from './waiting-row';
 
 /**
@@ -51,7 +52,9 @@ export class SendAttempts<Result extends SyncResult> {
      * Sends a row, unless an earlier send attempt has reached the site. If the site has an earlier version of the row, that
      * record is updated instead.
      *
-     * @param checksNewer Whether to reject with a `CoreOutdatedWorkError` if the site has newer work.
+     * Rejects with a `CoreOutdatedWorkError` if the site has newer work.
+     *
+     * @param checksNewer Whether to call `findNewer`. Outboxes with `versions` compare each time.
      */
     async sendUnlessOnSite(
         waiting: WaitingRow<Result>,
@@ -80,6 +83,11 @@ export class SendAttempts<Result extends SyncResult> {
         if (!CoreNetwork.isOnline()) {
             // Fail before recording a send attempt, which would delay the retry of a request that was never made.
             throw new CoreNetworkError();
+        }
+
+        const newerVersion = await findNewerVersion(outbox, row, siteId);
+        if (newerVersion) {
+            throw new CoreNewerVersionError(newerVersion);
         }
         if (outbox.isOnSite) {
             await recordSendAttempt(site.getDb(), outbox, row, site.clock);

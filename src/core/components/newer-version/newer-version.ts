@@ -13,7 +13,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
+import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 
@@ -109,6 +109,31 @@ export async function confirmReplacing({ known, own, readOnSite }: Versions): Pr
     await showComparison({ onSite, own });
 }
 
+/** The last question. Each is about other work, so they come one after the other. */
+let lastQuestion: Promise<unknown> = Promise.resolve();
+
+/**
+ * Shows newer work on the site to a user who is saving or doing something. Resolves with whether to send theirs in spite of it.
+ *
+ * @param label Names an action that saves no text of the user's own.
+ */
+export async function askToReplace({ onSite, own, reason }: NewerWork, label: string): Promise<boolean> {
+    const isAction = own === undefined;
+    const question = lastQuestion.then(() =>
+        promiseWorks(
+            showComparison({
+                onSite,
+                own,
+                ...(isAction && { reason: capitalize(reason), cancelText: Translate.instant('core.cancel') }),
+                ...(isAction && label && { confirmText: label }),
+            }),
+        ),
+    );
+    lastQuestion = question;
+
+    return question;
+}
+
 /** Asks before refused work is sent again in spite of newer work on the site. Rejects silently when the user declines. */
 export async function confirmSendingAnyway(
     { label, text }: RefusedWork,
@@ -118,12 +143,14 @@ export async function confirmSendingAnyway(
         onSite,
         // An outbox that can't describe the site's version has no comparison at all.
         own: onSite === undefined ? text || undefined : own,
-        // Some reasons are worded to continue a sentence.
-        reason: reason.charAt(0).toUpperCase() + reason.slice(1),
+        reason: capitalize(reason),
         cancelText: Translate.instant('core.cancel'),
         ...(label && own === undefined && { confirmText: label }),
     });
 }
+
+/** Some reasons are worded to continue a sentence. */
+const capitalize = (reason: string): string => reason.charAt(0).toUpperCase() + reason.slice(1);
 
 async function showComparison(componentProps: Partial<CoreNewerVersionComponent>): Promise<void> {
     const replaces = await CoreDomUtils.openModal<boolean>({ component: CoreNewerVersionComponent, componentProps });

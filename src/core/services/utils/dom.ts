@@ -369,9 +369,14 @@ export class CoreDomUtilsProvider {
 
     // Modals and popovers.
 
-    /** Resolves with the data that the modal was closed with, if any. */
-    openModal<T = unknown>(options: ModalOptions): Promise<T | undefined> {
-        return this.modals.open<T>(options);
+    /** Resolves with the data that the modal was closed with, if any. Loading modals would cover it: they wait meanwhile. */
+    async openModal<T = unknown>(options: ModalOptions): Promise<T | undefined> {
+        await this.loadingModals.pause(options);
+        try {
+            return await this.modals.open<T>(options);
+        } finally {
+            await this.loadingModals.resume(options);
+        }
     }
 
     /** Opens a panel at the side of the screen. */

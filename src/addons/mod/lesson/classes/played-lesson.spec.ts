@@ -587,13 +587,15 @@ describe('Somebody who plays a lesson', () => {
         played.close();
 
         connection.mockReturnValue(true);
-        river.refusal = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        // The site would take the rest, and grade the attempt without the first answer.
+        const closed = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+        vi.spyOn(river, 'process').mockReturnValueOnce(closed);
         await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+        expect(river.log).toEqual([]);
         const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
         expect(others).toEqual([]);
         expect(refused.text).toMatch(/What it eats.*Fish.*<b>Reeds<\/b>.*Your morning.*Cold &amp; wonderful.*the end/s);
 
-        river.refusal = undefined;
         await AddonModLessonSync.sendAgain(refused.rows, siteId);
         expect(river.log).toEqual([CHOICE, ESSAY, 'end']);
         expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);

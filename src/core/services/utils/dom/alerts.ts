@@ -47,7 +47,7 @@ export class Alerts {
 
         const field = document.activeElement;
         const isWriting = field instanceof HTMLElement && supportsInputKeyboard(field);
-        await this.loadingModals.pause();
+        await this.loadingModals.pause(this);
 
         let timer: ReturnType<typeof setTimeout> | undefined;
         void alert.onDidDismiss().then(() => {
@@ -91,7 +91,7 @@ export class Alerts {
     private async release(key: string): Promise<void> {
         this.displayedAlerts.delete(key);
         if (!this.displayedAlerts.size) {
-            await this.loadingModals.resume();
+            await this.loadingModals.resume(this);
         }
     }
 

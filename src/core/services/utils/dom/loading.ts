@@ -70,7 +70,9 @@ export class CoreIonLoadingElement {
 /** The overlays that are open, in the order in which they were opened. */
 export class LoadingModals {
     private readonly activeLoadingModals: CoreIonLoadingElement[] = [];
-    private arePaused = false;
+
+    /** The dialogs that need the screen. */
+    private readonly dialogs = new Set<unknown>();
 
     async open(text: string): Promise<CoreIonLoadingElement> {
         const loading = new CoreIonLoadingElement(text);
@@ -89,23 +91,26 @@ export class LoadingModals {
     /**
      * The newest goes first; what is opened later stays on screen. Resolves when all are gone: an alert that closes beside one
      * that is still leaving would leave the page hidden from screen readers.
+     *
+     * @param dialog Whatever needs the screen. They come back after `resume` for each.
      */
-    async pause(): Promise<void> {
-        if (this.arePaused) {
+    async pause(dialog: unknown): Promise<void> {
+        const arePaused = this.dialogs.size > 0;
+        this.dialogs.add(dialog);
+        if (arePaused) {
             return;
         }
 
-        this.arePaused = true;
         for (const loading of [...this.activeLoadingModals].reverse()) {
             await loading.pause();
         }
     }
 
-    async resume(): Promise<void> {
-        this.arePaused = false;
+    async resume(dialog: unknown): Promise<void> {
+        this.dialogs.delete(dialog);
         for (const loading of [...this.activeLoadingModals]) {
-            // Another alert can have come meanwhile.
-            if (this.arePaused) {
+            // Another dialog can have come meanwhile.
+            if (this.dialogs.size) {
                 return;
             }
             await loading.resume();

@@ -23,10 +23,11 @@ describe('The page with all refused work', () => {
         await expect.poll(() => element.querySelector('core-empty-box')).not.toBeNull();
 
         await db.insertRecord(SYNC_TABLE_NAME, row);
-        await markAsRefused(db, { table: SYNC_TABLE_NAME }, row, {
+        const work = {
             ...{ component: 'letters', syncid: '1', whole: null, name: 'A letter', reason: 'Too late.' },
             ...{ label: null, text: '', page: null, folder: null, time: 1, istold: 0 },
-        });
+        };
+        await markAsRefused(db, [{ outbox: { table: SYNC_TABLE_NAME }, row, work }]);
         tell();
         await expect.poll(() => element.textContent).toContain('A letter');
 

@@ -1,0 +1,55 @@
+import { CoreSites } from '@core/services/sites';
+import { ignoreRefusal } from '@core/utils/site-refusals';
+import type { NewerWork, Outbox, SiteVersion, SyncResult } from './outbox';
+import { getAcceptedRow, getAttemptedRows } from './rows';
+import { getTarget } from './waiting-row';
+
+/**
+ * Reads the site's present version of the work that a row replaces, changes or deletes. Resolves with it if the user has
+ * neither seen nor written it. If the site can't tell what it has, because the function is missing or refused, the row is
+ * sent without a comparison.
+ */
+export async function findNewerVersion<Row extends object, Result extends SyncResult>(
+    outbox: Outbox<Row, Result>,
+    row: Row,
+    siteId: string,
+): Promise<NewerWork | undefined> {
+    const { versions } = outbox;
+    const version = await ignoreRefusal(versions?.read(row, siteId));
+    if (!versions || !version || isSeen(version, (row as Record<string, unknown>)[versions.column])) {
+        return undefined;
+    }
+
+    for (const sent of await getSentRows(outbox, row, siteId)) {
+        if (await version.isWrittenBy?.(sent)) {
+            return undefined;
+        }
+    }
+
+    return {
+        ...(await version.compare()),
+        row: JSON.stringify(row),
+        reason: version.reason,
+        version: version.id,
+    };
+}
+
+function isSeen<Row extends object>({ id, isSeenByOldRow = true }: SiteVersion<Row>, seen: unknown): boolean {
+    return seen === null || seen === undefined ? isSeenByOldRow : String(seen) === String(id);
+}
+
+/** Returns what this device has sent for the same thing: the last row that the site has accepted, and all unconfirmed ones. */
+async function getSentRows<Row extends object, Result extends SyncResult>(
+    outbox: Outbox<Row, Result>,
+    row: Row,
+    siteId: string,
+): Promise<Row[]> {
+    const db = await CoreSites.getSiteDb(siteId);
+    const target = getTarget(outbox.getItem(row));
+    const [accepted, attempted] = await Promise.all([
+        getAcceptedRow<Row>(db, outbox, target),
+        getAttemptedRows<Row>(db, outbox),
+    ]);
+
+    return [...(accepted ? [accepted] : []), ...attempted.filter(other => getTarget(outbox.getItem(other)) === target)];
+}
