@@ -98,6 +98,7 @@ describe('files inside of site texts', () => {
     it('leave links to web pages alone, and mark the addresses of what is embedded', async () => {
         const getUrl = spy('getUrlByUrl').mockImplementation(async (_siteId, url) => `${url}?token=t`);
         const getSrc = spy('getSrcByUrl').mockImplementation(async (_siteId, url) => `${url}?token=t`);
+        const download = spy('downloadUrl').mockRejectedValue(new Error('Too large'));
         const showFiles = async (url: string) => {
             const page = NgZone.run(() => render(app, FilesComponent, { url }));
             const element: HTMLElement = page.location.nativeElement;
@@ -125,6 +126,7 @@ describe('files inside of site texts', () => {
             style: `background-image: url("${file}?token=t"), url("${file}?token=t");`,
         });
         expect(getSrc).toHaveBeenCalledOnce();
+        expect(download).toHaveBeenCalledOnce();
     });
 
     it('switch to the copy on the device once it is there, and stay when a download fails', async () => {

@@ -28,6 +28,7 @@ import { Translate } from '@core/singletons/translate';
 import { hiddenAddresses } from '@core/utils/hidden-addresses';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { maskSecrets } from '@core/utils/mask-secrets';
+import { ignoreErrors } from '@core/utils/promises';
 import { nextTick } from '@core/utils/timing';
 
 /** Makes the page's address differ from the one that a download uses: iOS hands a shared one few bytes. */
@@ -216,23 +217,14 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
     protected async getUrlToUse(attribute: Attribute, url: string, site: CoreSite): Promise<string> {
         const { tagName } = this;
         const siteId = site.getId();
-        const downloadUnknown = tagName === 'IMG' || tagName === 'TRACK' || attribute === 'poster';
+        const downloadUnknown = tagName === 'IMG';
 
         let finalUrl: string;
         if (tagName === 'TRACK') {
             // Subtitles from another origin fail on Android.
-            finalUrl = await CoreFilepool.downloadUrl(
-                siteId,
-                url,
-                false,
-                this.component,
-                this.componentId,
-                undefined,
-                undefined,
-                undefined,
-                { isMedia: true, isUnasked: true },
-            );
-            finalUrl = CoreFile.convertFileSrc(finalUrl);
+            finalUrl = await this.fetchCopy(siteId, url);
+        } else if (attribute === 'poster') {
+            finalUrl = await this.getPictureUrl(site, url);
         } else if (attribute === 'src' && !['SOURCE', 'VIDEO', 'AUDIO'].includes(tagName)) {
             finalUrl = await CoreFilepool.getSrcByUrl(
                 siteId,
@@ -262,6 +254,29 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         return needsMarker ? finalUrl + EMBEDDED_MARKER : finalUrl;
     }
 
+    /** Where a background or a poster comes from. Nothing else follows them, so they wait for a copy that needs no token. */
+    private async getPictureUrl(site: CoreSite, url: string): Promise<string> {
+        const copy = site.isSitePluginFileUrl(url) && (await ignoreErrors(this.fetchCopy(site.getId(), url)));
+
+        return copy || CoreFilepool.getSrcByUrl(site.getId(), url, this.component, this.componentId, 0, true, true);
+    }
+
+    private async fetchCopy(siteId: string, url: string): Promise<string> {
+        const path = await CoreFilepool.downloadUrl(
+            siteId,
+            url,
+            false,
+            this.component,
+            this.componentId,
+            undefined,
+            undefined,
+            undefined,
+            { isMedia: true, isUnasked: true },
+        );
+
+        return CoreFile.convertFileSrc(path);
+    }
+
     protected async handleInlineStyles(siteId?: string): Promise<void> {
         const style = this.element.getAttribute('style');
         if (!siteId || !style) {
@@ -274,9 +289,8 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
         }
 
         try {
-            const finalUrls = await Promise.all(
-                urls.map(url => CoreFilepool.getSrcByUrl(siteId, url, this.component, this.componentId, 0, true, true)),
-            );
+            const site = await CoreSites.getSite(siteId);
+            const finalUrls = await Promise.all(urls.map(url => this.getPictureUrl(site, url)));
             const newUrls = new Map(urls.map((url, index) => [url.toLowerCase(), finalUrls[index]]));
 
             // The app may have changed other parts of the style meanwhile.
@@ -425,6 +439,9 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
             );
         } else {
             this.element.setAttribute(attribute, url);
+            if (attribute === 'src') {
+                hideOncePlayable(this.element, this.element, url);
+            }
         }
 
         if (this.tagName === 'IMG' && CoreUrlUtils.isLocalFileUrl(url)) {
@@ -476,6 +493,7 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
 
         // Some browsers look for sources only once. What plays already goes on.
         const media = this.element.closest<HTMLMediaElement>('video, audio');
+        hideOncePlayable(media, source, url);
         if (media?.paused && media.readyState === HTMLMediaElement.HAVE_NOTHING) {
             media.load();
         }
@@ -521,4 +539,19 @@ function hasFailed(element: Element | null): boolean {
     return element instanceof HTMLMediaElement
         ? !!element.error || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE
         : element instanceof HTMLImageElement && element.complete && !element.naturalWidth;
+}
+
+/** A film or a sound that has begun to load doesn't need the attribute any more, in which the user's token may stand. */
+function hideOncePlayable(media: Element | null, source: Element, url: string): void {
+    if (media instanceof HTMLMediaElement && maskSecrets(url) !== url) {
+        media.addEventListener(
+            'loadedmetadata',
+            () => {
+                if (source.getAttribute('src') === url) {
+                    source.removeAttribute('src');
+                }
+            },
+            { once: true },
+        );
+    }
 }
