@@ -33,7 +33,7 @@ import {
 } from './rows';
 import { createBlockedError, isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
-import { findNewerVersion } from './versions';
+import { findNewerWork } from './versions';
 import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
 
 /** Work whose deadline is less than this many seconds away is retried every few seconds. */
@@ -223,7 +223,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         for (const { source, row } of refused) {
             const outbox = this.getOutbox(source);
             const stored = JSON.parse(row) as object;
-            const newer = await findNewerVersion(outbox, stored, siteId);
+            const newer = await findNewerWork(outbox, stored, siteId);
             if (newer) {
                 return newer;
             }

@@ -122,7 +122,7 @@ export interface SiteVersion<Row extends object> {
 }
 
 /** How an outbox reads the versions that its rows replace, change or delete. */
-export interface Versions<Row extends object> {
+export interface SiteVersions<Row extends object> {
     /** The column with the `id` of the version that the row's author has seen: the one that their form began with. */
     column: string;
 
@@ -151,8 +151,10 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      *
      * Before resolving, it must add the accepted work to the cached responses (`editWsCacheForKey`) or read them again.
      * Otherwise the user wouldn't see the work if the connection were lost right afterwards.
+     *
+     * @param compare Compares with the site's version again. Call it after uploading files, which can take minutes.
      */
-    send(row: Row, siteId: string): Promise<Partial<Result> | void>;
+    send(row: Row, siteId: string, compare: () => Promise<void>): Promise<Partial<Result> | void>;
 
     /**
      * Whether the site has the row, or the id of the site's record. Called when the acknowledgement may have been lost,
@@ -195,7 +197,7 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * Required for rows that replace, change or delete something on the site. Right before each request, the site's present
      * version is read. If the user has neither seen nor written it, nothing is sent: the user compares both and decides.
      */
-    versions?: Versions<Row>;
+    versions?: SiteVersions<Row>;
 
     /**
      * The former way, for outboxes without `versions`.

@@ -21,7 +21,7 @@ import {
     recordSendAttempt,
     type SendAttempt,
 } from './rows';
-import { findNewerVersion } from './versions';
+import { findNewerWork } from './versions';
 import { getName, isOwn, type WaitingRow } from './waiting-row';
 
 /**
@@ -85,10 +85,13 @@ export class SendAttempts<Result extends SyncResult> {
             throw new CoreNetworkError();
         }
 
-        const newerVersion = await findNewerVersion(outbox, row, siteId);
-        if (newerVersion) {
-            throw new CoreNewerVersionError(newerVersion);
-        }
+        const compare = async (): Promise<void> => {
+            const newerWork = await findNewerWork(outbox, row, siteId);
+            if (newerWork) {
+                throw new CoreNewerVersionError(newerWork);
+            }
+        };
+        await compare();
         if (outbox.isOnSite) {
             await recordSendAttempt(site.getDb(), outbox, row, site.clock);
         }
@@ -97,7 +100,7 @@ export class SendAttempts<Result extends SyncResult> {
         try {
             return id
                 ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
-                : await outbox.send(row, siteId);
+                : await outbox.send(row, siteId, compare);
         } catch (error) {
             if (performance.now() - start >= CoreWS.getRequestTimeout()) {
                 this.timedOutRows.add(JSON.stringify(row));

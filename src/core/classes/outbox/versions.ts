@@ -1,26 +1,28 @@
 import { CoreSites } from '@core/services/sites';
 import { ignoreRefusal } from '@core/utils/site-refusals';
-import type { NewerWork, Outbox, SiteVersion, SyncResult } from './outbox';
+import type { NewerWork, Outbox, SiteVersion, SyncResult, SiteVersions } from './outbox';
 import { getAcceptedRow, getAttemptedRows } from './rows';
 import { getTarget } from './waiting-row';
 
 /**
  * Reads the site's present version of the work that a row replaces, changes or deletes. Resolves with it if the user has
- * neither seen nor written it. If the site can't tell what it has, because the function is missing or refused, the row is
- * sent without a comparison.
+ * neither seen nor written it. If the site can't tell what it has, because the function is missing or refused, there is nothing
+ * to compare.
+ *
+ * @param getSentRows Returns what this device has sent for the same thing.
  */
-export async function findNewerVersion<Row extends object, Result extends SyncResult>(
-    outbox: Outbox<Row, Result>,
+export async function findNewerVersion<Row extends object>(
+    versions: SiteVersions<Row>,
     row: Row,
     siteId: string,
+    getSentRows = async (): Promise<Row[]> => [],
 ): Promise<NewerWork | undefined> {
-    const { versions } = outbox;
-    const version = await ignoreRefusal(versions?.read(row, siteId));
-    if (!versions || !version || isSeen(version, (row as Record<string, unknown>)[versions.column])) {
+    const version = await ignoreRefusal(versions.read(row, siteId));
+    if (!version || isSeen(version, (row as Record<string, unknown>)[versions.column])) {
         return undefined;
     }
 
-    for (const sent of await getSentRows(outbox, row, siteId)) {
+    for (const sent of await getSentRows()) {
         if (await version.isWrittenBy?.(sent)) {
             return undefined;
         }
@@ -34,11 +36,22 @@ export async function findNewerVersion<Row extends object, Result extends SyncRe
     };
 }
 
+/** Finds the newer work that holds back a row. */
+export async function findNewerWork<Row extends object, Result extends SyncResult>(
+    outbox: Outbox<Row, Result>,
+    row: Row,
+    siteId: string,
+): Promise<NewerWork | undefined> {
+    const { versions } = outbox;
+
+    return versions && findNewerVersion(versions, row, siteId, () => getSentRows(outbox, row, siteId));
+}
+
 function isSeen<Row extends object>({ id, isSeenByOldRow = true }: SiteVersion<Row>, seen: unknown): boolean {
     return seen === null || seen === undefined ? isSeenByOldRow : String(seen) === String(id);
 }
 
-/** Returns what this device has sent for the same thing: the last row that the site has accepted, and all unconfirmed ones. */
+/** Returns the last row that the site has accepted for the same thing, and all unconfirmed ones. */
 async function getSentRows<Row extends object, Result extends SyncResult>(
     outbox: Outbox<Row, Result>,
     row: Row,

@@ -1,7 +1,8 @@
 import { Component, Input } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
-import type { NewerWork } from '@core/classes/outbox/outbox';
+import type { NewerWork, SiteVersions } from '@core/classes/outbox/outbox';
 import { isSameContent } from '@core/classes/outbox/same-text';
+import { findNewerVersion } from '@core/classes/outbox/versions';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFile } from '@core/services/file';
@@ -132,6 +133,28 @@ export async function askToReplace({ onSite, own, reason }: NewerWork, label: st
     lastQuestion = question;
 
     return question;
+}
+
+/**
+ * For work that can't wait on the device, and so has no outbox: asks before it replaces newer work on the site. Call it right
+ * before the request. Rejects silently when the user declines.
+ *
+ * @param row Carries the version that the user has seen, in the column of `versions`.
+ */
+export async function confirmVersion<Row extends object>(
+    versions: SiteVersions<Row>,
+    row: Row,
+    siteId: string,
+): Promise<void> {
+    const newer = await findNewerVersion(versions, row, siteId);
+    if (!newer) {
+        return;
+    }
+    if (!(await askToReplace(newer, ''))) {
+        throw new CoreCanceledError();
+    }
+
+    await confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId);
 }
 
 /** Asks before refused work is sent again in spite of newer work on the site. Rejects silently when the user declines. */

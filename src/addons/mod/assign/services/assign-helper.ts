@@ -16,6 +16,7 @@ import { AddonModAssign } from './assign';
 import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
+import { confirmSubmission } from './outboxes';
 import { isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import type {
@@ -67,7 +68,9 @@ export class AddonModAssignHelperProvider {
                 siteId,
             );
         } else {
-            await AddonModAssign.saveSubmissionOnline(assign.id, await prepare(), siteId);
+            const pluginData = await prepare();
+            await confirmSubmission(assign, submission, pluginData, siteId);
+            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
         }
         this.clearSubmissionPluginTmpData(assign, submission, inputData);
 

@@ -6,6 +6,7 @@ import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreSync } from '@core/services/sync';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { ASSIGN_WARNINGS } from '@core/site-protocol/assign';
 import { ignoreErrors } from '@core/utils/promises';
@@ -384,9 +385,26 @@ describe('Work on assignments that waits', () => {
         expect(await getTextInForm()).toBe('<p>From the train</p>');
         expect(await getWaiting()).toEqual([]);
 
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
         await write('From the desk and the train');
+        expect(ask.mock.calls).toMatchObject([[{ componentProps: { onSite: '<p>From the desk</p>' } }]]);
         expect(onSite.text).toBe('<p>From the desk and the train</p>');
         expect(await getReasons()).toEqual([]);
+        ask.mockRestore();
+    });
+
+    test('What a team mate saves while a large file is uploaded stays', async () => {
+        await offline(async () => write('With a film', [await CoreFile.writeFile('tmp/film.txt', 'film')]));
+        const delegate = AddonModAssignSubmissionDelegate.instance;
+        const prepare = delegate.preparePluginSyncData.bind(delegate);
+        vi.spyOn(delegate, 'preparePluginSyncData').mockImplementationOnce(async (...args) => {
+            await prepare(...args);
+            Object.assign(onSite, { text: '<p>Three pages</p>', status: 'draft', timemodified: 500 });
+        });
+
+        await sync();
+        expect(onSite.text).toBe('<p>Three pages</p>');
+        expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
     });
 
     test('Homework whose assignment was deleted meanwhile can be read and copied', async () => {

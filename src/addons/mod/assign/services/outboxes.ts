@@ -2,7 +2,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { describeFiles } from '@core/components/newer-version/newer-version';
+import { confirmVersion, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
@@ -68,7 +68,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         page: 'edit',
     }),
 
-    async send(row, siteId) {
+    async send(row, siteId, compare) {
         const submission = readSubmission(row);
         const assign = await getAssign(row, siteId);
         const hasFiles = !!submission.plugindata['files_filemanager'];
@@ -77,6 +77,10 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         if (!saved.has(row)) {
             const pluginData = await prepareForSite(assign, submission, siteId);
 
+            if (hasFiles) {
+                // They have been uploaded meanwhile.
+                await compare();
+            }
             if (Object.keys(pluginData).length) {
                 await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
             }
@@ -113,24 +117,37 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         );
     },
 
-    /** The user has changed it elsewhere, or somebody in the team. What was sent without a receipt is no such change. */
-    async findNewer(row, siteId) {
-        return (await findNewerSubmission(row, siteId))
-            ? Translate.instant('addon.mod_assign.warningsubmissionmodified')
-            : undefined;
-    },
+    versions: {
+        column: 'onlinetimemodified',
 
-    async compare(row, siteId) {
-        const { plugindata } = readSubmission(row);
-        const onSite = await describeSubmissionOnSite(row, siteId);
-        if (!Object.keys(plugindata).length) {
-            return { onSite };
-        }
+        /** Another device can have changed it, or somebody in the team. */
+        async read(row, siteId) {
+            const assign = await getAssign(row, siteId);
+            const onSite = getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
+            const { plugindata } = readSubmission(row);
+            const hasData = Object.keys(plugindata).length > 0;
+            if (!onSite || (hasData && AddonModAssignHelper.isSubmissionEmpty(assign, onSite))) {
+                return undefined;
+            }
 
-        const keptFiles = (plugindata['files_filemanager'] as OfflineFilesSummary | undefined)?.online ?? [];
-        const newFiles = await CoreRefusedWork.getFiles({ folder: getFilesFolder(row.assignid, row.userid) }, siteId);
+            return {
+                id: onSite.timemodified,
+                reason: Translate.instant('addon.mod_assign.warningsubmissionmodified'),
+                isWrittenBy: sent => canCompare(sent) && isSameSubmission(readSubmission(sent), onSite),
+                async compare() {
+                    const files = plugindata['files_filemanager'] as OfflineFilesSummary | undefined;
+                    const folder = getFilesFolder(row.assignid, row.userid);
+                    const newFiles = hasData ? await CoreRefusedWork.getFiles({ folder }, siteId) : [];
 
-        return { onSite, own: getTexts(plugindata) + describeFiles([...keptFiles, ...newFiles]) };
+                    return {
+                        onSite: describeSubmission(onSite),
+                        own: hasData
+                            ? getTexts(plugindata) + describeFiles([...(files?.online ?? []), ...newFiles])
+                            : undefined,
+                    };
+                },
+            };
+        },
     },
 
     async removeFiles(row, siteId) {
@@ -205,29 +222,30 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     },
 };
 
-/** What the site has in place of the submission that the user has seen, unless it is what they have sent themselves. */
-export async function findNewerSubmission(
-    row: OfAssignment & Pick<StoredSubmission, 'onlinetimemodified'>,
+/** For a submission that can't wait on the device: asks before it replaces a newer one. */
+export async function confirmSubmission(
+    { course, id }: AssignRecord,
+    { timemodified }: AssignSubmissionRecord,
+    pluginData: AssignPluginData,
     siteId: string,
-): Promise<AssignSubmissionRecord | undefined> {
-    const assign = await getAssign(row, siteId);
-    const onSite = getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
-    if (!onSite || onSite.timemodified === row.onlinetimemodified) {
-        return undefined;
-    }
-    // Somebody has opened the form on the site, and written nothing.
-    if (
-        onSite.status === AddonModAssignSubmissionStatusValues.NEW &&
-        AddonModAssignHelper.isSubmissionEmpty(assign, onSite)
-    ) {
-        return undefined;
-    }
+): Promise<void> {
+    const row: StoredSubmission = {
+        assignid: id,
+        courseid: course,
+        userid: (await CoreSites.getSite(siteId)).getUserId(),
+        plugindata: JSON.stringify(pluginData),
+        onlinetimemodified: timemodified,
+        ...{ timecreated: 0, timemodified: 0, submitted: 0, submissionstatement: 0 },
+    };
 
-    const isOwn = (await getBegun(SUBMISSIONS, row, siteId))
-        .map(readSubmission)
-        .some(other => Object.keys(other.plugindata).length > 0 && isSameSubmission(other, onSite));
+    await confirmVersion(SUBMISSIONS.versions!, row, siteId);
+}
 
-    return isOwn ? undefined : onSite;
+/** Whether all that a row has sent can be found again on the site. What other plug-ins have can't. */
+function canCompare(row: StoredSubmission): boolean {
+    const names = Object.keys(readSubmission(row).plugindata);
+
+    return names.length > 0 && names.every(name => ['onlinetext_editor', 'files_filemanager'].includes(name));
 }
 
 /** What the student has got since the teacher has seen the feedback, unless the teacher has sent it from here. */

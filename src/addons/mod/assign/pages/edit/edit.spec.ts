@@ -91,25 +91,6 @@ describe('The form of homework', () => {
     const changeFiles = ({ instance }: ComponentRef<AddonModAssignEditPage>, files: FileItem[]): void =>
         CoreFileSession.setFiles(ASSIGN_COMPONENT, String(instance['getInputData']()['files_filemanager']), files);
 
-    test.each([
-        { what: 'what it began with', files: ['mist.txt'], isAsked: false },
-        { what: 'something else', files: ['fog.txt'], isAsked: true },
-        { what: 'nothing', files: [], isAsked: false },
-    ])('asks before it replaces a newer version that has $what: $isAsked', async ({ files, isAsked }) => {
-        await signIn();
-        onSite = describeOnSite(100, ['mist.txt']);
-        const page = await openWithMist();
-        const { instance } = page;
-        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
-
-        onSite = describeOnSite(200, files);
-        changeFiles(page, [{ filename: 'mist.txt' }, { filename: 'new.txt' }]);
-        await instance['confirmReplacing'](instance['assign']!, instance['userSubmission']!);
-        expect(ask).toHaveBeenCalledTimes(Number(isAsked));
-        ask.mockRestore();
-        page.destroy();
-    });
-
     test('takes a file away that was sent after the form was opened', async () => {
         const siteId = (await signIn()).getId();
         onSite = describeOnSite(100, []);

@@ -6,7 +6,6 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreTimerComponent } from '@core/components/timer/timer';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
@@ -36,7 +35,6 @@ import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
-import { findNewerSubmission } from '../../services/outboxes';
 import type {
     AssignInputData,
     AssignOfflineSubmissionRow,
@@ -363,8 +361,6 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         if (!this.isTakenBack && (await this.isHandedIn(assign))) {
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmtakeback'));
         }
-        await this.confirmReplacing(assign, userSubmission);
-
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             const isOnSite = await AddonModAssignHelper.saveSubmission(
@@ -424,30 +420,6 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         if (this.isTouched) {
             event.preventDefault();
         }
-    }
-
-    /** Asks before a text replaces what a team mate has written meanwhile, or the user on another device. */
-    private async confirmReplacing(
-        { id, course }: AssignRecord,
-        { timemodified }: AssignSubmissionRecord,
-    ): Promise<void> {
-        const { siteId, userId } = this;
-
-        await confirmReplacing({
-            known: this.begunWith,
-            own: describeOwnSubmission(this.getInputData()),
-            readOnSite: async () => {
-                const own = await ignoreErrors(AddonModAssignOffline.findSubmissionForForm(id, userId, siteId));
-                const onlinetimemodified = own?.onlinetimemodified ?? timemodified;
-                const newer = await findNewerSubmission(
-                    { assignid: id, courseid: course, userid: userId, onlinetimemodified },
-                    siteId,
-                );
-
-                // A new attempt has nothing yet.
-                return (newer && describeSubmission(newer)) || undefined;
-            },
-        });
     }
 
     private async hasDataChanged(): Promise<boolean> {
