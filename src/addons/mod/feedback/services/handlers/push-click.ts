@@ -11,6 +11,7 @@ import { AddonModFeedbackShowEntriesLinkHandler } from './links';
 export class AddonModFeedbackPushClickHandlerService implements PushClickHandler {
     readonly name = 'AddonModFeedbackPushClickHandler';
     readonly priority = 200;
+    readonly featureName = 'CoreCourseModuleDelegate_AddonModFeedback';
 
     async handles({ notif, orvelacomponent, contexturl }: PushNotificationData): Promise<boolean> {
         return isTrueOrOne(notif) && orvelacomponent === 'mod_feedback' && !!contexturl;

@@ -14,7 +14,6 @@ import {
 import { FormControl, FormsModule } from '@angular/forms';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
-import { CoreCourses } from '@core/features/courses/services/courses';
 import type { DraftField } from '@core/features/editor/classes/draft';
 import { sendForm } from '@core/features/editor/classes/send-form';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
@@ -26,7 +25,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreForms } from '@core/singletons/forms';
-import { ignoreErrors } from '@core/utils/promises';
 import { FORUM_COMPONENT } from '../../component';
 import type { ForumRecord } from '../../services/types';
 
@@ -102,20 +100,13 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     protected readonly component = FORUM_COMPONENT;
     protected readonly message = new FormControl<string | null>(null);
 
-    /** Bytes that a file may have. 0 for what the user may send at most. */
-    protected maxFileSize = 0;
-
     private readonly destroyRef = inject(DestroyRef);
 
     /** The editor keeps the text, and this the rest, for who comes back after the app was closed. */
     private rest?: TextDraft;
 
-    async ngOnInit(): Promise<void> {
-        const { course, cmid, maxbytes } = this.forum;
-        void this.restore(['module', cmid, `${this.editorId}_subject`, undefined]);
-        const details = await ignoreErrors(CoreCourses.getCourseByField('id', course));
-
-        this.maxFileSize = maxbytes || details?.maxbytes || 0;
+    ngOnInit(): void {
+        void this.restore(['module', this.forum.cmid, `${this.editorId}_subject`, undefined]);
     }
 
     ngOnChanges({ draft, choices }: SimpleChanges): void {

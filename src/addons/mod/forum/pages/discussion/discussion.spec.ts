@@ -1,8 +1,10 @@
 import { Component } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreRatingModule } from '@core/features/rating/rating.feature';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
+import { CoreSites } from '@core/services/sites';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -22,6 +24,8 @@ describe('An open discussion', () => {
         provideRouter([{ path: '**', component: AnyPage }]),
         { provide: LOAD_FEATURES, useValue: async () => [AddonModForumModule, CoreRatingModule] },
     ]);
+
+    afterEach(() => vi.restoreAllMocks());
 
     it('can be answered after the last date by who may, also while a slow site is asked for that', async () => {
         const capabilities = { reply: true };
@@ -60,6 +64,38 @@ describe('An open discussion', () => {
 
         await page.instance['loader'].refresh();
         expect(canReply()).toBe(true);
+        page.destroy();
+    });
+
+    it('offers to edit and delete posts on older sites, which tell of these rights only for a single post', async () => {
+        const old = { discussion: 3, created: 5, message: 'Two', userfullname: 'Mia', canreply: true, postread: true };
+        const rights = { reply: true, edit: true, delete: false };
+        server.functions = {
+            mod_forum_get_forums_by_courses: () => [{ id: 12, cmid: 70, course: 7, name: 'Q', type: 'single' }],
+            mod_forum_get_forum_discussion_posts: () => ({
+                posts: [
+                    { ...old, id: 1, parent: 0, userid: 40, subject: 'Herons' },
+                    { ...old, id: 2, parent: 1, userid: 3, subject: 'Re: Herons' },
+                ],
+            }),
+            mod_forum_get_forum_access_information: () => ({ caneditanypost: false, candeleteanypost: false }),
+            mod_forum_get_discussion_post: ({ postid }) => ({ post: { id: Number(postid), capabilities: rights } }),
+            mod_forum_update_discussion_post: () => ({ status: true }),
+        };
+        await signIn();
+        await Router.navigateByUrl('/talk?courseId=7&cmId=70&discussionId=3');
+        const page = renderPage(app, AddonModForumDiscussionPage);
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance['posts']).toHaveLength(1), { timeout: 10_000 });
+        const [own] = instance['posts'];
+        own.author.id = CoreSites.getCurrentSiteUserId();
+        await vi.waitFor(() => expect(instance['hasPostMenu'](instance['startingPost']!)).toBe(false));
+        expect(instance['hasPostMenu'](own)).toBe(true);
+
+        const open = vi.spyOn(CoreChoiceMenuComponent, 'open').mockResolvedValue();
+        await instance['openPostMenu'](undefined, own);
+        expect(open.mock.lastCall?.[1]).toMatchObject([{ label: 'addon.mod_forum.edit' }]);
+        open.mockRestore();
         page.destroy();
     });
 

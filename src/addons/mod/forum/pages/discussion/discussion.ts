@@ -19,6 +19,7 @@ import { followFiles } from '@core/features/fileuploader/services/fileuploader/o
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import type { RatingInfo } from '@core/features/rating/services/types';
 import type { CanLeave } from '@core/guards/can-leave';
+import { CorePlainNamePipe } from '@core/pipes/plain-name';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
@@ -39,6 +40,7 @@ import { logDiscussionOpened, logPostAction } from '../../classes/analytics';
 import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
+import { hasUnknownRights, readRights } from '../../classes/post-rights';
 import { confirmChange, readAsWritten, sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { findSentReply, isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
@@ -85,6 +87,7 @@ interface OpenForm {
         CoreComboboxComponent,
         CoreFormatTextDirective,
         CoreLoadedComponent,
+        CorePlainNamePipe,
         CoreSwipeNavigationDirective,
         FORM_PARTS,
         FormsModule,
@@ -237,10 +240,19 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     protected hasPostMenu(post: ForumPostRecord): boolean {
-        return this.canEdit(post) || this.canDelete(post);
+        return this.canEdit(post) || this.canDelete(post) || hasUnknownRights(post, this.rights[1]);
     }
 
     protected async openPostMenu(event: Event | undefined, post: ForumPostRecord): Promise<void> {
+        if (hasUnknownRights(post, this.rights[1])) {
+            await readRights(post);
+            if (!this.hasPostMenu(post)) {
+                await CoreDomUtils.showToast('addon.mod_forum.couldnotupdate', true);
+
+                return;
+            }
+        }
+
         const choices: (MenuChoice | false)[] = [
             this.canEdit(post) && {
                 icon: 'fas-pen',
@@ -549,6 +561,11 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         const startingPost = posts.find(({ parentid }) => !parentid) ?? sortPosts(posts)[0];
         if (!startingPost) {
             throw new CoreError();
+        }
+
+        if (forum.type === 'single') {
+            // Such a forum is about what is asked, not about who asks.
+            startingPost.author = { id: startingPost.author.id };
         }
 
         const readingRights = Promise.all([

@@ -8,7 +8,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { makeSingleton } from '@core/singletons/singletons';
 import { AddonModForumModuleHandlerService } from './module';
 
-const FEATURE_NAME = 'CoreCourseModuleDelegate_AddonModForum';
+export const FEATURE_NAME = 'CoreCourseModuleDelegate_AddonModForum';
 
 /** Opens links to discussions, and to single posts in them. */
 @Injectable({ providedIn: 'root' })

@@ -108,12 +108,14 @@ export class AddonModForumPrefetchHandlerService extends CoreCourseActivityPrefe
         return Promise.all([...ids].map(id => service.getDiscussionPosts(id, options)));
     }
 
-    /** Those whose lists the user may open. 0 has the discussions of all. */
+    /** Those whose lists the user may open. 0 has the discussions of all, and is what people without a group open. */
     private async getGroupIds({ cmid }: ForumRecord, siteId?: string): Promise<number[]> {
         const info = await CoreGroups.getActivityGroupInfo(cmid, false, undefined, siteId);
         const ids = info.groups.map(({ id }) => id);
 
-        return !(info.separateGroups || info.visibleGroups) || ids.includes(0) ? [0] : ids;
+        const hasGroups = (info.separateGroups || info.visibleGroups) && ids.length > 0;
+
+        return !hasGroups || ids.includes(0) ? [0] : ids;
     }
 
     /** Where the user may write is asked when a discussion is started. */

@@ -3,13 +3,14 @@ import type { PushClickHandler, PushNotificationData } from '@core/features/push
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { makeSingleton } from '@core/singletons/singletons';
 import { isTrueOrOne } from '@core/utils/values';
-import { AddonModForumDiscussionLinkHandler } from './discussion-link';
+import { AddonModForumDiscussionLinkHandler, FEATURE_NAME } from './discussion-link';
 
 /** Opens the post that a notification is about. */
 @Injectable({ providedIn: 'root' })
 export class AddonModForumPushClickHandlerService implements PushClickHandler {
     readonly name = 'AddonModForumPushClickHandler';
     readonly priority = 200;
+    readonly featureName = FEATURE_NAME;
 
     async handles({ notif, orvelacomponent, contexturl }: PushNotificationData): Promise<boolean> {
         return isTrueOrOne(notif) && orvelacomponent === 'mod_forum' && isDiscussion(contexturl);
