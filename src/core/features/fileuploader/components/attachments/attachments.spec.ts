@@ -1,6 +1,8 @@
 import { ElementRef } from '@angular/core';
 import { storeWork } from '@core/classes/outbox/store-work';
 import { sendForm } from '@core/features/editor/classes/send-form';
+import { CoreCourses } from '@core/features/courses/services/courses';
+import type { CourseDetailsRecord } from '@core/features/courses/services/types';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
 import { CoreFile } from '@core/services/file';
 import { CoreSites } from '@core/services/sites';
@@ -38,6 +40,21 @@ it('has what was chosen before the app closed again, and nothing twice that was 
     await expect
         .poll(() => getNames().sort())
         .toEqual(['Saved.txt', 'notes.txt', 'photo(1).jpg', 'photo.jpg', 'poem(1).txt', 'poem.txt']);
+    form.destroy();
+});
+
+it.each([
+    { maxSize: 0, course: 2048, shown: '2 KB' },
+    { maxSize: 1024, course: 2048, shown: '1 KB' },
+    { maxSize: 4096, course: 2048, shown: '2 KB' },
+    { maxSize: 4096, course: 0, shown: '4 KB' },
+])('says how large a file may be: $shown', async ({ maxSize, course, shown }) => {
+    vi.spyOn(CoreCourses.instance, 'getCourseByField').mockResolvedValue({
+        maxbytes: course,
+    } as CourseDetailsRecord);
+    const form = render(pool.app, CoreAttachmentsComponent, { maxSize, courseId: 7 });
+
+    await expect.poll(() => form.instance['readableSizeLimit']).toBe(shown);
     form.destroy();
 });
 

@@ -13,6 +13,7 @@ import {
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { BASIC_PARTS } from '@core/components/parts';
+import { CoreCourses } from '@core/features/courses/services/courses';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile, CoreFileProvider } from '@core/services/file';
 import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
@@ -63,8 +64,11 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
      */
     @Input() draftId?: string;
 
-    /** Bytes that each file may have. -1 for any number; 0, as sites write it, for what the user may send at most. */
+    /** Bytes that each file may have. -1 for any number; 0, as sites write it, for what the course allows. */
     @Input() maxSize = 0;
+
+    /** The course whose upload limit holds as well. */
+    @Input() courseId?: number;
 
     /** How many files there may be. -1 for any number. */
     @Input() maxFiles = -1;
@@ -82,6 +86,9 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     protected sizeLimit = -1;
     protected readableSizeLimit = '';
 
+    /** Bytes. 0 without a limit, or until it was read. */
+    private courseLimit = 0;
+
     /** Where chosen files are until the form ends. */
     private folder = CoreFileProvider.TMPFOLDER;
     private restored?: Promise<void>;
@@ -94,6 +101,7 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
 
     ngOnInit(): void {
         this.keepSession();
+        void this.readCourseLimit();
         if (this.draftId) {
             this.folder = getDraftFolder(`${this.component}/${this.componentId}/${this.draftId}`);
             this.restored = this.restore(this.followForm());
@@ -103,8 +111,7 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
     ngOnChanges(): void {
         this.types = CoreFileUploader.prepareFiletypeList(this.acceptedTypes);
         this.typesText = this.types?.info.map(describeType).join(', ') ?? '';
-        this.sizeLimit = this.maxSize || CoreSites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize || -1;
-        this.readableSizeLimit = this.sizeLimit > 0 ? CoreTextUtils.bytesToSize(this.sizeLimit, 0) : '';
+        this.updateSizeLimit();
     }
 
     protected isLocal(file: FileItem): file is FileEntry {
@@ -144,6 +151,21 @@ export class CoreAttachmentsComponent implements OnInit, OnChanges {
         this.update(this.files.filter(other => other !== file));
         // What an unsent item has stored stays until the form is saved.
         CoreFileUploader.clearTmpFiles([file]);
+    }
+
+    private async readCourseLimit(): Promise<void> {
+        const course = this.courseId && (await ignoreErrors(CoreCourses.getCourseByField('id', this.courseId)));
+
+        this.courseLimit = (course && course.maxbytes) || 0;
+        this.updateSizeLimit();
+    }
+
+    private updateSizeLimit(): void {
+        const { courseLimit, maxSize } = this;
+        const own = courseLimit && maxSize > 0 ? Math.min(courseLimit, maxSize) : maxSize || courseLimit;
+
+        this.sizeLimit = own || CoreSites.getCurrentSite()?.getInfo()?.usermaxuploadfilesize || -1;
+        this.readableSizeLimit = this.sizeLimit > 0 ? CoreTextUtils.bytesToSize(this.sizeLimit, 0) : '';
     }
 
     private async addCopy(file: FileEntry): Promise<void> {
