@@ -16,7 +16,7 @@ import { isPlatform } from '@ionic/core/components';
 
 import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
-import { CoreHistory } from '@core/services/navigator/history';
+import { CoreHistoryService } from '@core/services/navigator/history';
 import { CoreNavController } from '@core/services/navigator/nav-controller';
 import { CoreSitesProvider } from '@core/services/sites';
 import { SITES_CONTRACT } from '@core/services/sites/contract';
@@ -60,7 +60,7 @@ export const appConfig: ApplicationConfig = {
         { provide: XhrFactory, useValue: { build: createRequest } },
         // A page that refuses to be left keeps its entry in the browser's history.
         provideRouter(routes, withRouterConfig({ canceledNavigationResolution: 'computed' })),
-        { provide: LocationStrategy, useClass: CoreHistory },
+        { provide: LocationStrategy, useExisting: CoreHistoryService },
         { provide: NavController, useClass: CoreNavController },
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
         provideScreenKit({

@@ -7,12 +7,17 @@ import { Router } from '@core/singletons/angular';
 import { NavController } from '@core/singletons/ionic';
 import { wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
-import { CoreHistory } from './history';
+import { CoreHistory, CoreHistoryService } from './history';
 import { CoreNavController } from './nav-controller';
 
-/** Goes to another entry a moment later, as browsers do. */
+/** Goes to another entry a moment later, as browsers do, and forgets what lies ahead of a new one. */
 @Injectable()
 class BrowserHistory extends MockPlatformLocation {
+    override pushState(state: unknown, title: string, url: string): void {
+        this['urlChanges'].length = this['urlChangeIndex'] + 1;
+        super.pushState(state, title, url);
+    }
+
     override historyGo(steps = 0): void {
         if (this['urlChanges'][this['urlChangeIndex'] + steps]) {
             setTimeout(() => super.historyGo(steps), 5);
@@ -22,7 +27,7 @@ class BrowserHistory extends MockPlatformLocation {
 
 /** That of browsers without the Navigation API. */
 @Injectable()
-class OlderHistory extends CoreHistory {
+class OlderHistory extends CoreHistoryService {
     protected override navigation = undefined;
 }
 
@@ -34,10 +39,13 @@ describe('The history of the browser', () => {
             withRouterConfig({ canceledNavigationResolution: 'computed' }),
         ),
         { provide: PlatformLocation, useClass: BrowserHistory },
-        { provide: LocationStrategy, useClass: OlderHistory },
+        { provide: CoreHistoryService, useClass: OlderHistory },
+        { provide: LocationStrategy, useExisting: CoreHistoryService },
         { provide: Location, useFactory: () => new Location(inject(LocationStrategy)) },
         { provide: NavControllerService, useClass: CoreNavController },
     ]);
+
+    const getPlace = () => CoreHistory.getState()!.place!;
 
     /** What the browser's own buttons do. */
     async function press(steps: number): Promise<string> {
@@ -115,15 +123,18 @@ describe('The history of the browser', () => {
         }
     });
 
-    it('closes what lies above a page first', async () => {
-        const overlay = Object.assign(document.createElement('ion-popover'), { presented: true });
-        const close = vi.fn(() => overlay.remove());
-        document.addEventListener('backbutton', close, { once: true });
-        await follow('/course');
-        document.body.append(overlay);
+    it('leaves the app only from its first page, which may have to stay', async () => {
+        await press(-1);
+        let isCovered = true;
+        CoreHistory.mustStay = () => isCovered;
+        CoreHistory.addStop();
+        CoreHistory.addStop();
+        await expect(press(-1)).resolves.toBe('/');
+        expect(getPlace().position).toBe(1);
 
-        await expect(press(-1)).resolves.toBe('/course');
-        expect(close).toHaveBeenCalledOnce();
-        await expect(press(-1)).resolves.toBe('/start');
+        isCovered = false;
+        CoreHistory.removeStop();
+        await wait(50);
+        expect(getPlace().position).toBe(0);
     });
 });

@@ -1,6 +1,6 @@
 import { type LocationChangeListener, PathLocationStrategy, PlatformLocation } from '@angular/common';
 import { inject, Injectable } from '@angular/core';
-import { getTopOverlay } from '../utils/dom/page-readability';
+import { makeSingleton } from '@core/singletons/singletons';
 
 /** Set in the `state` of a navigation that leads back to an earlier page. */
 export const GOES_BACK = 'goesBack';
@@ -35,8 +35,11 @@ interface Navigation {
  *
  * Here, the earlier page takes the place of the one that is left. If it has an entry already, the browser then goes back to that.
  */
-@Injectable()
-export class CoreHistory extends PathLocationStrategy {
+@Injectable({ providedIn: 'root' })
+export class CoreHistoryService extends PathLocationStrategy {
+    /** Asked when the browser's buttons lead to another page. Returns whether the one that is shown stays. */
+    mustStay: () => boolean = () => false;
+
     /** Not `history.go()`, where possible: that also counts the pages that a frame has shown. */
     protected navigation = (window as { navigation?: Navigation }).navigation;
 
@@ -47,7 +50,12 @@ export class CoreHistory extends PathLocationStrategy {
     private isLookingBack = false;
 
     /** The entry that the browser is on the way to, and what is to be done there. */
-    private target?: { position: number; arrive?: () => void; then: (() => void)[] };
+    private target?: {
+        position: number;
+        arrive?: () => void;
+        then: (() => void)[];
+        timer: ReturnType<typeof setTimeout>;
+    };
 
     private isCalledBack = false;
 
@@ -112,11 +120,10 @@ export class CoreHistory extends PathLocationStrategy {
         super.onPopState(event => {
             if (event.type !== 'popstate') {
                 listener(event);
-            } else if (this.target) {
-                this.arrive();
-            } else if (this.isBackFromOverlay()) {
+            } else if (this.arrive()) {
+                // The router knows the page already.
+            } else if (this.isLeaving() && this.mustStay()) {
                 this.historyGo();
-                document.dispatchEvent(new Event('backbutton'));
             } else {
                 this.isCalledBack = false;
                 this.isLookingBack = false;
@@ -138,6 +145,32 @@ export class CoreHistory extends PathLocationStrategy {
         if (steps) {
             this.go(steps);
         }
+    }
+
+    /**
+     * Adds an entry for the same page where there is none before it. Only then does the app hear of the browser's "Back", which would
+     * leave it.
+     */
+    addStop(): void {
+        this.whenThere(() => {
+            const place = this.getPlace();
+
+            if (!place.position) {
+                this.shown = getNext(place, place.url);
+                super.pushState({ ...this.getState(), place: this.shown }, '', place.url, '');
+            }
+        });
+    }
+
+    /** Leaves what `addStop()` has added. */
+    removeStop(): void {
+        this.whenThere(() => {
+            const { before, url } = this.getPlace();
+
+            if (before.at(-1) === url) {
+                this.go(-1);
+            }
+        });
     }
 
     override getState(): State | null {
@@ -165,28 +198,37 @@ export class CoreHistory extends PathLocationStrategy {
     private go(steps: number, arrive?: () => void): void {
         const { navigation } = this;
         const entry = navigation?.entries()[navigation.currentEntry.index + steps];
-        const target = { position: this.getPlace().position + steps, arrive, then: [] };
 
-        this.target = target;
-        setTimeout(() => this.target === target && this.arrive(), MAX_WAIT);
+        this.target = {
+            position: this.getPlace().position + steps,
+            arrive,
+            then: [],
+            timer: setTimeout(() => this.arrive(), MAX_WAIT),
+        };
 
         if (navigation && entry) {
             const { committed, finished } = navigation.traverseTo(entry.key);
-            // Somebody who presses "Back" at the same moment goes elsewhere.
             void Promise.allSettled([committed, finished]);
         } else {
             super.historyGo(steps);
         }
     }
 
-    private arrive(): void {
+    /** Returns whether the browser is where it was sent to. Somebody who presses "Back" at the same moment gets elsewhere. */
+    private arrive(): boolean {
         const { target } = this;
+        const place = this.getPlace();
+        const isThere = place.position === target?.position;
 
+        clearTimeout(target?.timer);
         this.target = undefined;
-        if (target && this.getState()?.place?.position === target.position) {
-            target.arrive?.();
+        if (isThere) {
+            this.shown = place;
+            target?.arrive?.();
         }
         target?.then.forEach(write => this.whenThere(write));
+
+        return isThere;
     }
 
     private whenThere(write: () => void): void {
@@ -197,12 +239,14 @@ export class CoreHistory extends PathLocationStrategy {
         }
     }
 
-    private isBackFromOverlay(): boolean {
+    private isLeaving(): boolean {
         const place = this.getState()?.place;
 
-        return !this.isCalledBack && !!place && place.position !== this.shown.position && !!getTopOverlay();
+        return !this.isCalledBack && !!place && place.position !== this.shown.position;
     }
 }
+
+export const CoreHistory = makeSingleton(CoreHistoryService);
 
 const getNext = ({ position, url, before }: Place, next: string): Place => ({
     position: position + 1,

@@ -1,12 +1,5 @@
-import { getTopOverlay, isNoticeOnTop } from './page-readability';
-
-/** A part of the browser's Navigation API, which TypeScript doesn't know yet. */
-interface NavigateEvent extends Event {
-    navigationType: 'push' | 'replace' | 'reload' | 'traverse';
-
-    /** By a button of the browser, not by a script. */
-    userInitiated: boolean;
-}
+import { CoreHistory } from '../../navigator/history';
+import { getTopOverlay, isNoticeOnTop, isPageCovered, onOverlayClosed, onOverlayOpened } from './page-readability';
 
 /**
  * Closes what the screen kit leaves open: a dialog with a notice above it, and a modal that only its own buttons close, by its
@@ -26,14 +19,19 @@ export function leaveOverlayOnBack(processNextHandler: () => void): void {
 
 /** Has the browser's way back close what lies above a page, and leave the page alone, as the button of a phone does. */
 export function closeOverlaysOnBack(): void {
-    const { navigation } = window as { navigation?: EventTarget };
-
-    navigation?.addEventListener('navigate', event => {
-        const { navigationType, userInitiated } = event as NavigateEvent;
-
-        if (navigationType === 'traverse' && userInitiated && getTopOverlay()) {
-            event.preventDefault();
+    CoreHistory.mustStay = () => {
+        const isCovered = !!getTopOverlay();
+        if (isCovered) {
             document.dispatchEvent(new Event('backbutton'));
+        }
+
+        return isCovered;
+    };
+
+    onOverlayOpened(() => CoreHistory.addStop());
+    onOverlayClosed(() => {
+        if (!isPageCovered()) {
+            CoreHistory.removeStop();
         }
     });
 }

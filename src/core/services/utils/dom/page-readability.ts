@@ -26,6 +26,13 @@ export function isNoticeOnTop(): boolean {
     return [...shown].at(-1)?.tagName === 'ION-TOAST';
 }
 
+/** Calls back each time that somebody has opened one of them. */
+export function onOverlayOpened(callback: () => void): void {
+    for (const name of ['Alert', 'ActionSheet', 'Modal', 'Popover']) {
+        document.addEventListener(`ion${name}DidPresent`, callback);
+    }
+}
+
 /** Calls back each time that one of them has gone. */
 export function onOverlayClosed(callback: () => void, options?: AddEventListenerOptions): void {
     for (const name of ['Alert', 'ActionSheet', 'Loading', 'Modal', 'Popover']) {
