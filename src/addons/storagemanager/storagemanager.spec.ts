@@ -159,6 +159,7 @@ it('deletes also what was still being measured', async () => {
     const measure = new CorePromisedValue<void>();
     measuring = measure;
     const element = open(AddonStorageManagerCourseStoragePage);
+    await vi.waitFor(() => expect(getSizes(element)).toEqual(['120 KB', 'Week 1', '120 KB', 'Week 2', 'Loading']));
 
     await press(element, 'Remove stored data');
     measure.resolve();

@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { CoreConstants } from '@core/constants';
 import { FileMock } from '@core/features/emulator/services/file-system';
 import { CoreFileTransfer } from '@core/native/file-transfer';
 import { CoreFile } from '@core/services/file';
@@ -110,5 +111,19 @@ describe('the row of a file of the site', () => {
             expect(getButtons('Download').map(button => rows.indexOf(button.closest('core-file')!))).toEqual([1]),
         );
         list.destroy();
+    });
+
+    it('offers no download of a file that can only be opened on the site', async () => {
+        await signIn();
+        const state = vi
+            .spyOn(CoreFilepool.instance, 'getFileStateByUrl')
+            .mockResolvedValue(CoreConstants.NOT_DOWNLOADABLE);
+        const file = { fileurl: `${server.url}/webservice/pluginfile.php/5/a/b/1/b.txt`, filename: 'b.txt' };
+        const { list, getButtons } = show({ files: [file, { ...file, isexternalfile: true }] });
+
+        await vi.waitFor(() => expect(state).toHaveBeenCalledTimes(2));
+        await vi.waitFor(() => expect(getButtons('Download')).toEqual([]));
+        list.destroy();
+        state.mockRestore();
     });
 });

@@ -56,6 +56,11 @@ export class CoreFileComponent implements OnChanges, OnDestroy {
     protected isDownloaded = false;
     protected readonly openWithButton: OpenWithButton | undefined = getOpenWithButton();
 
+    /** Some files can only be opened on the site. */
+    protected get canKeep(): boolean {
+        return this.state !== CoreConstants.NOT_DOWNLOADABLE;
+    }
+
     private fileUrl = '';
     private siteId = '';
     private observer?: ListenerHandle;

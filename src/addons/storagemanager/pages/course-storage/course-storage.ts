@@ -146,6 +146,11 @@ export class AddonStorageManagerCourseStoragePage implements OnInit, OnDestroy {
         return modules.reduce((sum, { totalSize = 0 }) => sum + totalSize, 0);
     }
 
+    /** Whether a size isn't known yet. Later, the last one is shown while it is measured again. */
+    protected isUnmeasured(modules: CourseStorageModule[]): boolean {
+        return modules.some(({ measure, totalSize }) => measure && totalSize === undefined);
+    }
+
     /** Without a connection, a download that the end of the app cut short doesn't go on. */
     protected isDownloading({ downloadStatus, spinner }: CourseStorageModule): boolean {
         return !!spinner || (downloadStatus === CoreConstants.DOWNLOADING && CoreNetwork.isOnline());

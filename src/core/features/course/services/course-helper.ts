@@ -378,11 +378,6 @@ export class CoreCourseHelperProvider {
         return courseDownloads.prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);
     }
 
-    /** Downloads a course without asking, such as one whose download was cut short by the end of the app. */
-    prefetchWholeCourse(course: CourseAnyRecord): Promise<void> {
-        return courseDownloads.prefetchWholeCourse(course);
-    }
-
     /** The course's download under way on the current site. */
     getCourseDownloadPromise(courseId: number): Promise<void> | undefined {
         return courseDownloads.getCourseDownloadPromise(courseId);

@@ -4,7 +4,6 @@ import { IonButton } from '@ionic/angular/ion-button';
 import { IonIcon } from '@ionic/angular/ion-icon';
 import { IonSpinner } from '@ionic/angular/ion-spinner';
 import { TranslatePipe } from '@ngx-translate/core';
-import type { Subscription } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
@@ -17,12 +16,12 @@ import { confirmDeletion } from '@core/features/course/services/course-helper/co
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourses, CoreCoursesProvider } from '../services/courses';
 import type { ListedCourseRecord } from '../services/types';
 
@@ -79,7 +78,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
 
     protected isDestroyed = false;
     protected courseStatusObserver?: ListenerHandle;
-    private connection?: Subscription;
 
     /** Per cent; -1 when there is none to show. Read each time: the open course changes it in the same record. */
     get progress(): number {
@@ -94,7 +92,6 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
     ngOnDestroy(): void {
         this.isDestroyed = true;
         this.courseStatusObserver?.off();
-        this.connection?.unsubscribe();
     }
 
     abstract openCourse(): void;
@@ -177,12 +174,8 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         return { title: this.plainName };
     }
 
-    /**
-     * Shows the download's status from now on. Does so once, however often it is called.
-     *
-     * @param mustResume Whether to go on with a download that the end of the app cut short.
-     */
-    protected async followCourseStatus(mustResume = true): Promise<void> {
+    /** Shows the download's status from now on. Does so once, however often it is called. */
+    protected async followCourseStatus(): Promise<void> {
         if (this.courseStatusObserver) {
             return;
         }
@@ -198,30 +191,20 @@ export abstract class CoreCoursesCourseCardBase implements OnChanges, OnDestroy 
         );
 
         this.updateCourseStatus(await CoreCourse.getCourseStatus(this.course.id));
-        if (!this.prefetchCourseData.loading) {
+        if (!this.isDownloading) {
             return;
         }
-        if (mustResume || CoreCourseHelper.getCourseDownloadPromise(this.course.id)) {
-            await this.followDownload();
-        } else {
-            this.updateCourseStatus(CoreConstants.NOT_DOWNLOADED);
-        }
-    }
 
-    private async followDownload(): Promise<void> {
         const download = CoreCourseHelper.getCourseDownloadPromise(this.course.id);
-
-        if (!download && !CoreNetwork.isOnline()) {
-            // The app was closed while it downloaded. That goes on with the next connection.
-            this.updateCourseStatus(CoreConstants.NOT_DOWNLOADED);
-            this.connection ??= CoreNetwork.onConnectShouldBeStable().subscribe(() => void this.followDownload());
+        if (!download) {
+            // The app was closed while it ran.
+            await ignoreErrors(CoreCourse.setCoursePreviousStatus(this.course.id));
 
             return;
         }
 
-        this.connection?.unsubscribe();
         try {
-            await (download ?? CoreCourseHelper.prefetchWholeCourse(this.course));
+            await download;
         } catch (error) {
             this.showError(error, 'core.course.errordownloadingcourse', true);
         }

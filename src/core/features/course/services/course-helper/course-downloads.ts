@@ -145,8 +145,7 @@ export async function confirmAndPrefetchCourses(
     );
 }
 
-/** Downloads a course without asking, such as one whose download was cut short by the end of the app. */
-export async function prefetchWholeCourse(course: CourseAnyRecord, siteId?: string): Promise<void> {
+async function prefetchWholeCourse(course: CourseAnyRecord, siteId: string): Promise<void> {
     const [sections, courseHandlers, menuHandlers] = await Promise.all([
         CoreCourse.getSections(course.id, false, true),
         CoreCourseOptionsDelegate.getHandlersToDisplay(course, false),

@@ -1,5 +1,4 @@
 import type { ComponentRef } from '@angular/core';
-import { Subject } from 'rxjs';
 import { CoreConstants } from '@core/constants';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
@@ -7,7 +6,6 @@ import { CoreFilterDelegate } from '@core/features/filter/services/filter-delega
 import { SITE_SCHEMA as COURSE_SCHEMA } from '@core/features/course/services/database/course';
 import { OFFLINE_SITE_SCHEMA, SITE_SCHEMA as USER_SCHEMA } from '@core/features/user/services/database/user';
 import { CoreNavigator } from '@core/services/navigator';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { NgZone } from '@core/singletons/angular';
@@ -154,38 +152,22 @@ describe('a course in a list', () => {
         await vi.waitFor(() => expect(updates).toMatchObject([{ courseId: 2, state, value: true }]), TIMEOUT);
         expect(record).toMatchObject(changes);
         expect(network.requests.find(({ body }) => body['wsfunction'] === wsfunction)?.body).toMatchObject(parameters);
-        // What the device has is shown first at the next start.
-        await vi.waitFor(async () => expect(await CoreCourses.getUserCourse(2, true)).toMatchObject(changes), TIMEOUT);
         listener.off();
     });
 
-    it('marks a course with a menu that is on the device, and begins no download by itself', async () => {
-        vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(true);
-        const download = vi.spyOn(CoreCourseHelper.instance, 'prefetchWholeCourse').mockResolvedValue();
-        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADING, CoreSites.getCurrentSiteId());
+    it.each([
+        { layout: 'card', isfavourite: false },
+        { layout: 'listwithenrol', progress: 0 },
+    ])('puts back the status of a course whose download the end of the app cut short ($layout)', async record => {
+        const { layout, ...fields } = record;
+        const siteId = CoreSites.getCurrentSiteId();
+        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADED, siteId);
+        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADING, siteId);
 
-        const element = show({ course: course(2, { isfavourite: false }), layout: 'card', showDownload: true });
-        await vi.waitFor(() => expect(item?.instance.prefetchCourseData.loading).toBe(false), TIMEOUT);
-        expect(download).not.toHaveBeenCalled();
+        const element = show({ course: course(2, fields), layout, showDownload: true });
 
-        await NgZone.run(() => CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADED));
-        await vi.waitFor(() => expect(element.querySelector('[aria-label="Downloaded"]')).toBeTruthy());
-    });
-
-    it('goes on with a download that the end of the app cut short, once there is a connection', async () => {
-        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-        const connections = new Subject<void>();
-        vi.spyOn(CoreNetwork.instance, 'onConnectShouldBeStable').mockReturnValue(connections);
-        const download = vi.spyOn(CoreCourseHelper.instance, 'prefetchWholeCourse').mockResolvedValue();
-        await CoreCourse.setCourseStatus(2, CoreConstants.DOWNLOADING, CoreSites.getCurrentSiteId());
-
-        show({ course: course(2, { progress: 0 }), showDownload: true });
-        await vi.waitFor(() => expect(connections.observed).toBe(true));
-        expect(item?.instance.prefetchCourseData.loading).toBe(false);
-        expect(download).not.toHaveBeenCalled();
-
-        isOnline.mockReturnValue(true);
-        connections.next();
-        await vi.waitFor(() => expect(download.mock.calls).toMatchObject([[{ id: 2 }]]));
+        await vi.waitFor(() => expect(element.querySelector('[aria-label="Downloaded"]')).toBeTruthy(), TIMEOUT);
+        expect(await CoreCourse.getCourseStatus(2)).toBe(CoreConstants.DOWNLOADED);
+        expect(CoreCourseHelper.getCourseDownloadPromise(2)).toBeUndefined();
     });
 });

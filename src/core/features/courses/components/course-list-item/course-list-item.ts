@@ -81,13 +81,12 @@ export class CoreCoursesCourseListItemComponent extends CoreCoursesCourseCardBas
         if (!this.isEnrolled || !this.showDownload) {
             return;
         }
-        // The start page has no button for it, and begins no download by itself.
-        const isMarkOnly = this.courseOptionMenuEnabled && !forceInit;
-        if (isMarkOnly) {
+        // Until the menu opens, it is only for a mark.
+        if (this.courseOptionMenuEnabled && !forceInit) {
             await untilCalm();
         }
         if (!this.isDestroyed) {
-            await this.followCourseStatus(!isMarkOnly);
+            await this.followCourseStatus();
         }
     }
 

@@ -2,6 +2,7 @@ import { Component, Input, type OnInit } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import type { CoursePrefetchInfo } from '@core/features/course/services/course-helper/course-downloads';
+import { CoreSites } from '@core/services/sites';
 import { PopoverController } from '@core/singletons/ionic';
 import { CoreCourses } from '../../services/courses';
 import type { ListedCourseRecord } from '../../services/types';
@@ -25,6 +26,9 @@ export class CoreCoursesCourseOptionsMenuComponent implements OnInit {
     @Input() hasFiles = false;
 
     downloadCourseEnabled = false;
+
+    /** Single activities can be downloaded even where whole courses can't. */
+    protected readonly canChoose = !CoreSites.getCurrentSite()?.isOfflineDisabled();
 
     protected get canDelete(): boolean {
         const { loading, status } = this.prefetch;

@@ -12,6 +12,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { formatTree } from '@core/utils/tree';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesDownloadAllComponent } from '../../components/download-all/download-all';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
@@ -23,6 +24,7 @@ import { followCourseState } from '../follow-course-state';
     selector: 'page-core-courses-categories',
     imports: [
         CoreCoursesCourseListItemComponent,
+        CoreCoursesDownloadAllComponent,
         CoreFormatTextDirective,
         CoreLoadedComponent,
         FORM_PARTS,

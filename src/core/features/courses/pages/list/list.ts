@@ -15,6 +15,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { followParams } from '@core/utils/routes';
 import { CoreCoursesCourseListItemComponent } from '../../components/course-list-item/course-list-item';
+import { CoreCoursesDownloadAllComponent } from '../../components/download-all/download-all';
 import { CoreCourses, CoreCoursesProvider } from '../../services/courses';
 import { CoreCoursesHelper } from '../../services/courses-helper';
 import { CourseDownloadSwitch } from '../../services/courses/download-switch';
@@ -37,6 +38,7 @@ type CoursePages = CorePages<ListedCourseRecord, Choice>;
     selector: 'page-core-courses-list',
     imports: [
         CoreCoursesCourseListItemComponent,
+        CoreCoursesDownloadAllComponent,
         CoreLoadedComponent,
         CoreSearchBoxComponent,
         FORM_PARTS,

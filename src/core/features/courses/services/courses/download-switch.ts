@@ -27,6 +27,16 @@ export class CourseDownloadSwitch {
         return !CoreCourses.isDownloadCourseDisabledInSite() || !CoreCourses.isDownloadCoursesDisabledInSite();
     }
 
+    /** Whether each course has a button. */
+    get isForEach(): boolean {
+        return this.enabled && !CoreCourses.isDownloadCourseDisabledInSite();
+    }
+
+    /** Whether there is a button for all courses of a list. */
+    get isForAll(): boolean {
+        return this.enabled && !CoreCourses.isDownloadCoursesDisabledInSite();
+    }
+
     /** Tells the other lists. */
     toggled(): void {
         CoreCourses.setCourseDownloadOptionsEnabled(this.enabled);
