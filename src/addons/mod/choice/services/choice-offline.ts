@@ -10,17 +10,25 @@ export interface ChoiceResponseRow extends ActivityAnswerRow {
 
     /** 1 when the options are taken away: all of them if none is named. */
     deleting: number;
+
+    /** What the user had chosen on the site as far as they knew: see `getChosen`. Null in rows of earlier versions of the app. */
+    seen?: string | null;
 }
 
 export const AddonModChoiceOffline = new CoreActivityAnswers<ChoiceResponseRow>({
     table: 'addon_mod_choice_responses',
     schema: 'AddonModChoiceOfflineProvider',
+    version: 2,
     id: 'choiceid',
     columns: [
         { name: 'responses', type: 'TEXT' },
         { name: 'deleting', type: 'INTEGER' },
+        { name: 'seen', type: 'TEXT' },
     ],
 });
+
+/** The chosen options as a text, for comparisons. */
+export const getChosen = (ids: number[]): string => [...ids].sort((a, b) => a - b).join();
 
 /** The options as they will be once the site has the answer. */
 export function mergeOfflineAnswer(

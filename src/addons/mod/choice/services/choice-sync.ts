@@ -5,9 +5,8 @@ import { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/class
 import { getUpdatesSince } from '@core/features/course/classes/activity-sync';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors } from '@core/utils/promises';
 import { AddonModChoice, type ChoiceOptionRecord } from './choice';
-import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
+import { AddonModChoiceOffline, type ChoiceResponseRow, getChosen, mergeOfflineAnswer } from './choice-offline';
 
 export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
     table: AddonModChoiceOffline.table,
@@ -31,7 +30,7 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
         // Without an option that the teacher has taken out, nothing chosen would look like this answer.
         const isOffered = responses.every(response => options.some(({ id }) => id === response));
 
-        return (!!row.deleting || isOffered) && getChosen(options) === getChosen(mergeOfflineAnswer(options, row));
+        return (!!row.deleting || isOffered) && getAnswer(options) === getAnswer(mergeOfflineAnswer(options, row));
     },
 
     async whenSent(row, siteId) {
@@ -45,24 +44,26 @@ export const CHOICE_ANSWERS: Outbox<ChoiceResponseRow> = {
             AddonModChoice.getResults(choiceid, options),
         ]),
 
-    /** An answer that was given elsewhere since. The device's clock may be wrong: what it has seen already isn't newer. */
-    async findNewer({ choiceid, courseid, timecreated }, siteId) {
-        const stored = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
-        const { coursemodule } = await AddonModChoice.getActivityByField(courseid, 'id', choiceid, stored);
-        const updates = await getUpdatesSince(courseid, coursemodule, timecreated, siteId);
-        if (!updates.includes('answers')) {
-            return undefined;
-        }
+    versions: {
+        column: 'seen',
 
-        const options = { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId };
-        const known = await ignoreErrors(AddonModChoice.getOptions(choiceid, options), []);
-        if (getChosen(known) === getChosen(await readOptionsOnSite(choiceid, siteId))) {
-            return undefined;
-        }
+        async read(row, siteId) {
+            const options = await readOptionsOnSite(row.choiceid, siteId);
+            const answer = mergeOfflineAnswer(options, row);
+            const id = getAnswer(options);
+            if (!id || id === getAnswer(answer)) {
+                return undefined;
+            }
 
-        await AddonModChoice.invalidateOptions(choiceid, siteId);
-
-        return Translate.instant('addon.mod_choice.newerchoice');
+            return {
+                id,
+                reason: Translate.instant('addon.mod_choice.newerchoice'),
+                isWrittenBy: ({ deleting, responses }) =>
+                    !deleting && getChosen(JSON.parse(responses) as number[]) === id,
+                isSeenByOldRow: typeof row.seen === 'string' || !(await isAnsweredSince(row, siteId)),
+                compare: () => ({ onSite: describe(options), own: row.deleting ? undefined : describe(answer) }),
+            };
+        },
     },
 };
 
@@ -87,6 +88,17 @@ function readOptionsOnSite(choiceId: number, siteId: string): Promise<ChoiceOpti
     return AddonModChoice.getOptions(choiceId, options, { saveToCache: false });
 }
 
+/** Whether the site has got an answer after the row was stored. */
+async function isAnsweredSince(
+    { choiceid, courseid, timecreated }: ChoiceResponseRow,
+    siteId: string,
+): Promise<boolean> {
+    const stored = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+    const { coursemodule } = await AddonModChoice.getActivityByField(courseid, 'id', choiceid, stored);
+
+    return (await getUpdatesSince(courseid, coursemodule, timecreated, siteId)).includes('answers');
+}
+
 /** The options that the user wanted, for the time when the choice shows them no more. */
 async function describeAnswer(row: ChoiceResponseRow, siteId: string): Promise<string> {
     const options = await AddonModChoice.getOptions(row.choiceid, {
@@ -94,16 +106,14 @@ async function describeAnswer(row: ChoiceResponseRow, siteId: string): Promise<s
         siteId,
     });
 
-    return mergeOfflineAnswer(options, row)
+    return describe(mergeOfflineAnswer(options, row));
+}
+
+const describe = (options: ChoiceOptionRecord[]): string =>
+    options
         .filter(({ checked }) => checked)
         .map(({ text }) => `<p>${text}</p>`)
         .join('');
-}
 
-function getChosen(options: ChoiceOptionRecord[]): string {
-    return options
-        .filter(({ checked }) => checked)
-        .map(({ id }) => id)
-        .sort()
-        .join();
-}
+const getAnswer = (options: ChoiceOptionRecord[]): string =>
+    getChosen(options.filter(({ checked }) => checked).map(({ id }) => id));

@@ -42,6 +42,8 @@ describe('an answer to a choice', () => {
     let siteId: string;
     /** What the site says to have changed since the answer was given. */
     let updates: string[];
+    /** The user's answer before, as the screen shows it. */
+    let known: number[] | undefined;
 
     const readResponses = (parameters: Record<string, string>): number[] =>
         Object.entries(parameters)
@@ -50,7 +52,7 @@ describe('an answer to a choice', () => {
     const getSent = (): SentRequest[] =>
         network.requests.filter(({ body }) => [SUBMIT, REMOVE].includes(body['wsfunction']));
     const answer = (...options: number[]): Promise<boolean> =>
-        AddonModChoice.submitResponse(CHOICE, 'Which day?', COURSE, options);
+        AddonModChoice.submitResponse(CHOICE, 'Which day?', COURSE, options, undefined, known);
     const answerOffline = async (...options: number[]): Promise<void> => {
         const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
         expect(await answer(...options)).toBe(false);
@@ -108,6 +110,7 @@ describe('an answer to a choice', () => {
         answers = [];
         allowsUpdates = true;
         updates = [];
+        known = [];
         network.requests = [];
         network.answer = server.answer;
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords(AddonModChoiceOffline.table);
@@ -300,18 +303,16 @@ describe('an answer to a choice', () => {
     test('Refused in the background, it is kept for the form, with the reason and the way there', async () => {
         server.functions['core_course_get_course_module_by_instance'] = () => ({ cm: { id: 50, course: COURSE } });
         await answerOffline(FRIDAY);
-        answers = [SUNDAY];
-        allowsUpdates = false;
+        interfere(() => ({ body: { exception: 'core_exception', errorcode: 'choicefull', message: 'Full.' } }));
         await AddonModChoiceSync.syncSite(siteId, true);
 
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
-            { name: 'Which day?', reason: 'You have chosen.', page: `mod_choice/${COURSE}/50` },
+            { name: 'Which day?', reason: 'Full.', page: `mod_choice/${COURSE}/50` },
         ]);
         expect(await AddonModChoiceOffline.find({ choiceid: CHOICE })).toBeUndefined();
         expect(await AddonModChoiceOffline.findRefused({ choiceid: CHOICE })).toMatchObject({
             responses: `[${FRIDAY}]`,
         });
-        expect(answers).toEqual([SUNDAY]);
     });
 
     test('Refused because its option is gone, it is not taken for one that has arrived', async () => {
@@ -332,18 +333,25 @@ describe('an answer to a choice', () => {
         expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ istold: 1 }]);
     });
 
-    test('One that was given elsewhere since stays, and the person learns of it', async () => {
-        await AddonModChoice.getOptions(CHOICE);
+    test.each([
+        { title: 'One that was given elsewhere since stays, and both are shown' },
+        { title: 'The same for an answer that an earlier version of the app has stored', isOld: true },
+    ])('$title', async ({ isOld }) => {
+        known = isOld ? undefined : [SATURDAY];
         await answerOffline(FRIDAY);
         answers = [SUNDAY];
         updates = ['answers'];
+        // The screen has meanwhile read the newer one.
+        await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
 
         await AddonModChoiceSync.syncItem(OWN);
-        expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
-            { reason: expect.stringContaining('another device'), isoutdated: 1 },
-        ]);
+        const [{ reason, rows }] = await CoreRefusedWork.getAll(siteId);
+        expect(reason).toContain('another device');
+        expect(await AddonModChoiceSync.findNewerWork(rows, siteId)).toMatchObject({
+            onSite: `<p>Day ${SUNDAY}</p>`,
+            own: `<p>Day ${FRIDAY}</p>`,
+        });
         expect(answers).toEqual([SUNDAY]);
-        expect((await AddonModChoice.getOptions(CHOICE)).find(({ checked }) => checked)?.id).toBe(SUNDAY);
     });
 
     test.each([
@@ -377,7 +385,7 @@ describe('an answer to a choice', () => {
     test('A clock that is wrong makes no newer answer of the one that the person has changed', async () => {
         answers = [SUNDAY];
         updates = ['answers'];
-        await AddonModChoice.getOptions(CHOICE, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        known = [SUNDAY];
         await answerOffline(FRIDAY);
 
         await AddonModChoiceSync.syncItem(OWN);

@@ -11,7 +11,7 @@ import type { WSStatusAnswer } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
 import { CHOICE_COMPONENT } from '../component';
-import { AddonModChoiceOffline, type ChoiceResponseRow, mergeOfflineAnswer } from './choice-offline';
+import { AddonModChoiceOffline, type ChoiceResponseRow, getChosen, mergeOfflineAnswer } from './choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
 
 export interface ChoiceRecord extends ActivityInstance {
@@ -105,15 +105,19 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         );
     }
 
-    /** @returns Whether the site has the answer. If not, it gets it later. */
+    /**
+     * @param known The user's answer before, as they know it. They are asked before they replace another one.
+     * @returns Whether the site has the answer. If not, it gets it later.
+     */
     submitResponse(
         choiceId: number,
         name: string,
         courseId: number,
         responses: number[],
         siteId?: string,
+        known?: number[],
     ): Promise<boolean> {
-        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 0 }, responses, siteId);
+        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 0 }, responses, known, siteId);
     }
 
     async submitResponseOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -133,8 +137,9 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
         courseId: number,
         responses: number[] = [],
         siteId?: string,
+        known?: number[],
     ): Promise<boolean> {
-        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 1 }, responses, siteId);
+        return keepAndSend({ choiceid: choiceId, name, courseid: courseId, deleting: 1 }, responses, known, siteId);
     }
 
     async deleteResponsesOnline(choiceId: number, responses: number[], siteId?: string): Promise<void> {
@@ -186,9 +191,16 @@ export const AddonModChoice = makeSingleton(AddonModChoiceProvider);
 async function keepAndSend(
     answer: Pick<ChoiceResponseRow, 'choiceid' | 'name' | 'courseid' | 'deleting'>,
     responses: number[],
+    known: number[] | undefined,
     siteId?: string,
 ): Promise<boolean> {
-    const row = await AddonModChoiceOffline.store({ ...answer, responses: JSON.stringify(responses) }, siteId);
+    const { choiceid } = answer;
+    // What it replaces on the device may not have reached the site.
+    const earlier =
+        (await AddonModChoiceOffline.find({ choiceid }, siteId)) ??
+        (await AddonModChoiceOffline.findRefused({ choiceid }, siteId));
+    const seen = earlier ? earlier.seen : known ? getChosen(known) : null;
+    const row = await AddonModChoiceOffline.store({ ...answer, responses: JSON.stringify(responses), seen }, siteId);
 
     return AddonModChoiceSync.deliver(CHOICE_ANSWERS, row, siteId);
 }

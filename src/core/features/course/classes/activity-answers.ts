@@ -20,6 +20,9 @@ interface AnswersOptions<Row> {
     /** Unique among the accounts' schemas. */
     schema: string;
 
+    /** Increase it with each new column. */
+    version?: number;
+
     /** The column with the activity's id. */
     id: keyof Row & string;
 
@@ -32,12 +35,12 @@ export class CoreActivityAnswers<Row extends ActivityAnswerRow> extends CoreOwnR
     readonly schema: SiteSchema;
     private readonly id: keyof Row & string;
 
-    constructor({ table, schema, id, columns }: AnswersOptions<Row>) {
+    constructor({ table, schema, version = 1, id, columns }: AnswersOptions<Row>) {
         super(table);
         this.id = id;
         this.schema = {
             name: schema,
-            version: 1,
+            version,
             tables: [
                 {
                     name: table,

@@ -2,11 +2,9 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { Component } from '@angular/core';
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreChartComponent } from '@core/components/chart/chart';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -120,20 +118,18 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         if (!choice || !this.canSave || (!choice.allowupdate && !(await promiseWorks(confirm())))) {
             return;
         }
-        if (choice.allowupdate && !this.hasOffline) {
-            await this.confirmReplacing(choice.id);
-        }
 
+        const { courseId, readAnswer, siteId } = this;
         await this.send({ notify: 'choicesaved' }, answer, () =>
-            AddonModChoice.submitResponse(choice.id, choice.name, this.courseId, answer),
+            AddonModChoice.submitResponse(choice.id, choice.name, courseId, answer, siteId, readAnswer),
         );
     }
 
     async delete(): Promise<void> {
-        const { choice } = this;
+        const { choice, courseId, readAnswer, siteId } = this;
         if (choice && (await promiseWorks(CoreDomUtils.showDeleteConfirm('core.areyousure')))) {
             await this.send({ action: 'delchoice' }, [], () =>
-                AddonModChoice.deleteResponses(choice.id, choice.name, this.courseId),
+                AddonModChoice.deleteResponses(choice.id, choice.name, courseId, [], siteId, readAnswer),
             );
         }
     }
@@ -211,25 +207,6 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             !this.choiceNotOpenYet &&
             (this.hasVotes ||
                 (!!this.choice && AddonModChoice.canStudentSeeResults(this.choice, this.hasAnsweredOnline)));
-    }
-
-    /** Asks before the answer replaces one that was given on another device since. */
-    private async confirmReplacing(choiceId: number): Promise<void> {
-        const describe = (ids: number[]): string =>
-            this.options.map(({ id, text }) => (ids.includes(id) ? `<p>${text}</p>` : '')).join('');
-
-        await confirmReplacing({
-            known: describe(this.readAnswer),
-            own: describe(this.answer),
-            readOnSite: async () => {
-                const options = await AddonModChoice.getOptions(choiceId, {
-                    cmId: this.module.id,
-                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
-                });
-
-                return describe(options.filter(({ checked }) => checked).map(({ id }) => id)) || undefined;
-            },
-        });
     }
 
     private async send(event: object, answer: number[], deliver: () => Promise<boolean>): Promise<void> {
