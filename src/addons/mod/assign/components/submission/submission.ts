@@ -306,6 +306,8 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
                     this.siteId,
                 );
 
+                // Whoever takes it back and changes it has to accept the statement for the new version.
+                this.isStatementAccepted = false;
                 void CoreDomUtils.showSaved(isOnSite);
                 if (isOnSite) {
                     CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'assign' });
