@@ -14,7 +14,7 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
 
     await app.openAs('student');
     await page.getByRole('tab', { name: /Notifications.*4/ }).click();
-    await expect(list.getByText('has graded Field notes')).toBeVisible();
+    await expect(list.getByText('has graded Spelling')).toBeVisible();
     await app.expectAccessible();
     await app.takeScreenshot('notifications');
 
@@ -25,7 +25,7 @@ test('Somebody reads what the site has to tell, follows it, and chooses what to 
 
     await app.setOffline(true);
     await page.goto('/main/notifications/list');
-    await expect(list.getByText('has graded Field notes')).toBeVisible();
+    await expect(list.getByText('has graded Spelling')).toBeVisible();
     await app.setOffline(false);
 
     await list.getByRole('button', { name: 'Mark all as read' }).click();
@@ -69,6 +69,17 @@ test('A notification about a grade leads to that grade, not to the cached assign
         expect(page.getByText('Not read yet.')).toBeVisible(),
     );
     grade.comment = '<p>Well observed!</p>';
+    site.rows(notifications).add({
+        user: STUDENT_ID,
+        from: TEACHER_ID,
+        subject: 'Daniel Lindqvist has graded Field notes',
+        message: '',
+        component: 'mod_assign',
+        eventtype: 'assign_notification',
+        contexturl: `/mod/assign/view.php?id=${getModuleId('assign', 1)}`,
+        timecreated: now(),
+        timeread: 0,
+    });
 
     await page.getByRole('tab', { name: /Notifications/ }).click();
     await page.getByText('has graded Field notes').click();

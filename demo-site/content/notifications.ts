@@ -1,5 +1,5 @@
 import { getModuleId } from '../kit/activities';
-import { daysAgo, hoursAgo, minutesAgo } from '../kit/clock';
+import { daysAgo, hoursAgo } from '../kit/clock';
 import { defineTable } from '../kit/table';
 import type { Site } from '../site';
 import { COURSES } from './courses';
@@ -48,15 +48,15 @@ function describeNews({ url }: Site): Omit<SiteNotification, 'id'>[] {
 
     return [
         tell(
-            minutesAgo(12),
-            'Daniel Lindqvist has graded <em>Field notes</em>',
-            `Have a look at what he wrote: <a href="${url}/grade/report/user/index.php?id=${COURSES.wetlands}">your grades</a>.`,
+            daysAgo(3),
+            'Daniel Lindqvist has graded <em>Spelling, as often as you like</em>',
+            `Have a look at what he wrote: <a href="${url}/grade/report/user/index.php?id=${COURSES.german}">your grades</a>.`,
             {
                 from: TEACHER_ID,
                 component: 'mod_assign',
                 eventtype: 'assign_notification',
-                contexturl: `/mod/assign/view.php?id=${getModuleId('assign', 1)}`,
-                customdata: { courseid: COURSES.wetlands },
+                contexturl: `/mod/assign/view.php?id=${getModuleId('assign', 24)}`,
+                customdata: { courseid: COURSES.german },
             },
         ),
         tell(hoursAgo(3), 'You have got a badge: Friend of the moorhen', 'Well done! It is yours for a year.', {
@@ -87,12 +87,12 @@ function describeNews({ url }: Site): Omit<SiteNotification, 'id'>[] {
                 timeread: daysAgo(7),
             }),
         ),
-        tell(hoursAgo(2), 'Maya Okafor has handed in Field notes', 'It waits for you.', {
+        tell(daysAgo(3), 'Maya Okafor has handed in A polite complaint', 'It waits for you.', {
             user: TEACHER_ID,
             from: STUDENT_ID,
             component: 'mod_assign',
             eventtype: 'assign_notification',
-            contexturl: `/mod/assign/view.php?id=${getModuleId('assign', 1)}`,
+            contexturl: `/mod/assign/view.php?id=${getModuleId('assign', 28)}`,
         }),
     ];
 }

@@ -3,7 +3,7 @@ import { defineFiles, type StoredFile } from '../content/files';
 import type { User } from '../content/people';
 import type { Site } from '../site';
 import type { GuestCall } from './call';
-import { daysAgo } from './clock';
+import { daysAgo, now } from './clock';
 import { contextId } from './contexts';
 import { missingRecord } from './errors';
 import { defineTable, type Table } from './table';
@@ -160,6 +160,17 @@ defineFiles(site =>
 /** Module ids are the type's number in front of the instance id, so that everybody can add activities without collisions. */
 export function getModuleId(name: ModuleName, instanceId: number): number {
     return (NAMES.indexOf(name) + 1) * 1000 + instanceId;
+}
+
+/** For `dates`: from when until when an activity is open. */
+export function describeOpening(
+    [opensId, opens]: [string, number?],
+    [closesId, closes]: [string, number?],
+): { label: string; timestamp: number; dataid: string }[] {
+    return [
+        ...(opens ? [{ label: opens > now() ? 'Opens:' : 'Opened:', timestamp: opens, dataid: opensId }] : []),
+        ...(closes ? [{ label: closes > now() ? 'Closes:' : 'Closed:', timestamp: closes, dataid: closesId }] : []),
+    ];
 }
 
 /** An activity at its place in a course. */

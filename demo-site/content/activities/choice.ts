@@ -1,5 +1,5 @@
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '../../../src/core/site-protocol/choice';
-import { type Activity, defineActivityType } from '../../kit/activities';
+import { type Activity, defineActivityType, describeOpening } from '../../kit/activities';
 import { refusal } from '../../kit/errors';
 import { defineTable } from '../../kit/table';
 
@@ -28,10 +28,7 @@ export const choices = defineActivityType<Choice>('choice', {
         done: !!site.rows(choiceAnswers).first({ choice: choice.id, user: user.id }),
         description: 'Make a choice',
     }),
-    dates: ({ timeopen, timeclose }) => [
-        ...(timeopen ? [{ label: 'Opens:', timestamp: timeopen, dataid: 'timeopen' }] : []),
-        ...(timeclose ? [{ label: 'Closes:', timestamp: timeclose, dataid: 'timeclose' }] : []),
-    ],
+    dates: ({ timeopen, timeclose }) => describeOpening(['timeopen', timeopen], ['timeclose', timeclose]),
 });
 
 /** Ids of a choice's options begin at a number of their own, as ids on real sites never repeat. */

@@ -1,4 +1,4 @@
-import { type Activity, defineActivityType } from '../../kit/activities';
+import { type Activity, defineActivityType, describeOpening } from '../../kit/activities';
 import { defineTable } from '../../kit/table';
 
 /** A collection of entries whose fields a teacher has chosen. */
@@ -60,10 +60,8 @@ export const databases = defineActivityType<Database>('data', {
         done: !!site.rows(databaseEntries).first({ database: database.id, user: user.id }),
         description: 'Make entries',
     }),
-    dates: ({ timeopen, timeclose }) => [
-        ...(timeopen ? [{ label: 'Opens:', timestamp: timeopen, dataid: 'timeavailablefrom' }] : []),
-        ...(timeclose ? [{ label: 'Closes:', timestamp: timeclose, dataid: 'timeavailableto' }] : []),
-    ],
+    dates: ({ timeopen, timeclose }) =>
+        describeOpening(['timeavailablefrom', timeopen], ['timeavailableto', timeclose]),
     updates: (database, _user, since, site) => {
         const changed = site
             .rows(databaseEntries)

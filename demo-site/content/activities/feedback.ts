@@ -1,4 +1,4 @@
-import { type Activity, defineActivityType } from '../../kit/activities';
+import { type Activity, defineActivityType, describeOpening } from '../../kit/activities';
 import { defineTable } from '../../kit/table';
 
 /** A form that people fill in page by page. */
@@ -58,10 +58,7 @@ export const feedbacks = defineActivityType<Feedback>('feedback', {
         done: !!site.rows(feedbackResponses).first({ feedback: feedback.id, user: user.id, isFinished: true }),
         description: 'Submit feedback',
     }),
-    dates: ({ timeopen, timeclose }) => [
-        ...(timeopen ? [{ label: 'Opens:', timestamp: timeopen, dataid: 'timeopen' }] : []),
-        ...(timeclose ? [{ label: 'Closes:', timestamp: timeclose, dataid: 'timeclose' }] : []),
-    ],
+    dates: ({ timeopen, timeclose }) => describeOpening(['timeopen', timeopen], ['timeclose', timeclose]),
     updates: (feedback, user, since, site) =>
         [true, false].flatMap(isFinished => {
             const changed = site

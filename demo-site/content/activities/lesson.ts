@@ -1,4 +1,4 @@
-import { type Activity, defineActivityType } from '../../kit/activities';
+import { type Activity, defineActivityType, describeOpening } from '../../kit/activities';
 import { defineTable } from '../../kit/table';
 
 /** A path through pages that depends on each answer. */
@@ -135,10 +135,7 @@ export const lessons = defineActivityType<Lesson>('lesson', {
         done: !!site.rows(lessonGrades).first({ lesson: lesson.id, user: user.id }),
         description: 'Go through the activity to the end',
     }),
-    dates: ({ available, deadline }) => [
-        ...(available ? [{ label: 'Opens:', timestamp: available, dataid: 'available' }] : []),
-        ...(deadline ? [{ label: 'Closes:', timestamp: deadline, dataid: 'deadline' }] : []),
-    ],
+    dates: ({ available, deadline }) => describeOpening(['available', available], ['deadline', deadline]),
     updates: ({ id }, user, since, site) => {
         const own = { lesson: id, user: user.id };
         const changes = {

@@ -1,6 +1,6 @@
 import { QUIZ_GRADE_METHODS, type QUIZ_NAVIGATION_METHODS } from '../../../src/core/site-protocol/quiz';
 import { defineChange } from '../changes';
-import { type Activity, defineActivityType } from '../../kit/activities';
+import { type Activity, defineActivityType, describeOpening } from '../../kit/activities';
 import { now } from '../../kit/clock';
 import type { BehaviourName } from '../../kit/questions/question';
 import type { Question } from '../../kit/questions/types';
@@ -53,14 +53,7 @@ export const quizzes = defineActivityType<Quiz>('quiz', {
 
         return { done: finished.length >= wanted, description: `Make attempts: ${wanted}` };
     },
-    dates: ({ timeopen, timeclose }) => [
-        ...(timeopen
-            ? [{ label: timeopen > now() ? 'Opens:' : 'Opened:', timestamp: timeopen, dataid: 'timeopen' }]
-            : []),
-        ...(timeclose
-            ? [{ label: timeclose > now() ? 'Closes:' : 'Closed:', timestamp: timeclose, dataid: 'timeclose' }]
-            : []),
-    ],
+    dates: ({ timeopen, timeclose }) => describeOpening(['timeopen', timeopen], ['timeclose', timeclose]),
     updates: ({ id }, user, since, site) => {
         const changed = getAttempts(site, id, user.id).filter(({ timemodified }) => timemodified > since);
 
