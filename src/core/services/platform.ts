@@ -38,6 +38,11 @@ export class CorePlatformService {
         return this.is('native');
     }
 
+    /** Whether people type on the screen: on phones and tablets, also in their browsers. */
+    hasTouchKeyboard(): boolean {
+        return this.isMobile() || matchMedia('(pointer: coarse)').matches;
+    }
+
     isAndroid(): boolean {
         return Device.platform === 'android';
     }

@@ -28,7 +28,10 @@ describe('CoreSendMessageFormComponent', () => {
     };
 
     beforeAll(openDatabases);
-    afterEach(() => form.destroy());
+    afterEach(() => {
+        form.destroy();
+        vi.restoreAllMocks();
+    });
 
     it.each<{
         press: KeyboardEventInit;
@@ -81,17 +84,23 @@ describe('CoreSendMessageFormComponent', () => {
         { platform: 'browser', setting: undefined, sends: true },
         { platform: 'android', setting: undefined, sends: false },
         { platform: 'android', setting: 1, sends: true },
-    ])('starts as the user wants it: $setting on $platform', async ({ platform, setting, sends }) => {
-        Object.assign(app.injector.get(CoreDevice), { platform });
-        if (setting !== undefined) {
-            await CoreConfig.set(CoreConstants.SETTINGS_SEND_ON_ENTER, setting);
-        }
-        const field = await open();
+        { platform: 'browser', isTouched: true, setting: undefined, sends: false },
+    ])(
+        'starts as the user wants it: $setting on $platform',
+        async ({ platform, isTouched = false, setting, sends }) => {
+            Object.assign(app.injector.get(CoreDevice), { platform });
+            vi.spyOn(window, 'matchMedia').mockReturnValue({ matches: isTouched } as MediaQueryList);
+            await CoreConfig.delete(CoreConstants.SETTINGS_SEND_ON_ENTER);
+            if (setting !== undefined) {
+                await CoreConfig.set(CoreConstants.SETTINGS_SEND_ON_ENTER, setting);
+            }
+            const field = await open();
 
-        ['keydown', 'keyup'].forEach(type => field.dispatchEvent(new KeyboardEvent(type, ENTER)));
-        expect(sent).toHaveLength(sends ? 1 : 0);
-        Object.assign(app.injector.get(CoreDevice), { platform: 'browser' });
-    });
+            ['keydown', 'keyup'].forEach(type => field.dispatchEvent(new KeyboardEvent(type, ENTER)));
+            expect(sent).toHaveLength(sends ? 1 : 0);
+            Object.assign(app.injector.get(CoreDevice), { platform: 'browser' });
+        },
+    );
 
     it('sends lines as one text, and nothing but blanks never', async () => {
         const field = await open({ message: ' One\ntwo \n' });

@@ -128,11 +128,11 @@ export class CoreSendMessageFormComponent implements OnInit, OnDestroy {
             return false;
         }
 
-        return this.sendOnEnter ? !other : other === 'control' && !CorePlatform.isMobile();
+        return this.sendOnEnter ? !other : other === 'control' && !CorePlatform.hasTouchKeyboard();
     }
 
     private async readSendOnEnter(): Promise<void> {
-        const defaultValue = CorePlatform.isMobile() ? 0 : 1;
+        const defaultValue = CorePlatform.hasTouchKeyboard() ? 0 : 1;
         this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, defaultValue).catch(() => 0));
     }
 }

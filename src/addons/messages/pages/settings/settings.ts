@@ -36,7 +36,7 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     protected readonly advancedContactable = isSiteSince('3.6');
 
     protected readonly groupMessagingEnabled = AddonMessages.isGroupMessagingEnabled();
-    protected readonly isMobile = CorePlatform.isMobile();
+    protected readonly hasTouchKeyboard = CorePlatform.hasTouchKeyboard();
     protected readonly privacyChoices = [
         { value: MESSAGE_PRIVACY.ONLYCONTACTS, text: 'addon.messages.contactableprivacy_onlycontacts' },
         { value: MESSAGE_PRIVACY.COURSEMEMBER, text: 'addon.messages.contactableprivacy_coursemember' },
@@ -51,7 +51,7 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     });
 
     async ngOnInit(): Promise<void> {
-        this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, this.isMobile ? 0 : 1));
+        this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, this.hasTouchKeyboard ? 0 : 1));
     }
 
     ngOnDestroy(): void {

@@ -25,7 +25,7 @@ export abstract class CoreLoginSignInPage {
     isBrowserSSO = false;
 
     protected redirectData?: SiteRedirectData;
-    protected readonly hasKeyboard = !CorePlatform.isMobile();
+    protected readonly hasKeyboard = !CorePlatform.hasTouchKeyboard();
     private eventThrown = false;
     private viewLeft = false;
 
