@@ -52,6 +52,9 @@ describe('AddonMessages', () => {
             core_message_send_instant_messages: () => [{ msgid: -1, errormessage: 'Not to me' }],
             core_message_get_messages: () => ({ messages: [] }),
             core_message_get_conversations: () => ({ conversations: [] }),
+            core_message_mark_all_conversation_messages_as_read: () => ({}),
+            core_message_delete_message: () => ({ status: true }),
+            core_message_delete_conversations_by_id: () => ({ warnings: [] }),
             core_message_block_user: () => ({ exception: 'x', errorcode: 'nopermission', message: 'No' }),
         });
         network.answer = request => {
@@ -104,6 +107,31 @@ describe('AddonMessages', () => {
 
         const { messages } = await AddonMessages.getConversationMessages(CONVERSATION.id);
         expect(messages.map(({ text }) => text)).toEqual(['B', 'A']);
+    });
+
+    it('lists a conversation as the user has left it when the connection ends right after it', async () => {
+        const message = { id: 1, useridfrom: 4, text: 'Hi', timecreated: 5 };
+        const read = () => AddonMessages.getConversations(undefined, true);
+        onSite = [message];
+        vi.spyOn(server.functions, 'core_message_get_conversations').mockReturnValue({
+            conversations: [
+                { id: 8, type: 1, members: [], messages: [{ ...message, timecreated: 6 }], unreadcount: 0 },
+                { ...CONVERSATION, members: [], messages: [message], unreadcount: 1 },
+            ],
+        });
+        await Promise.all([read(), AddonMessages.getConversationMessages(CONVERSATION.id)]);
+
+        await AddonMessages.markAllConversationMessagesRead(CONVERSATION.id);
+        await send('Hello');
+        setOnline(false);
+        const { conversations } = await read();
+        expect(conversations[0]).toMatchObject({ id: CONVERSATION.id, unreadcount: 0, lastmessage: 'Hello' });
+
+        setOnline(true);
+        await AddonMessages.deleteMessageOnline(2);
+        await AddonMessages.deleteConversation(8);
+        setOnline(false);
+        expect((await read()).conversations).toMatchObject([{ id: CONVERSATION.id, lastmessage: 'Hi' }]);
     });
 
     it('has what was sent in the background also without a connection, once', async () => {

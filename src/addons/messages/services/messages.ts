@@ -11,6 +11,12 @@ import { CoreError } from '@core/classes/errors/error';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { AddonMessagesEvents, type MemberInfoChangedData } from './events';
 import * as keys from './messages/cache-keys';
+import {
+    removeCachedConversation,
+    removeCachedMessage,
+    renewCachedLists,
+    updateCachedConversation,
+} from './messages/cached-conversations';
 import * as contacts from './messages/contacts';
 import * as conversations from './messages/conversations';
 import { formatConversation, sortConversations, sortMessages } from './messages/format';
@@ -285,35 +291,44 @@ export class AddonMessagesProvider {
     /** In the current account. */
     async markAllConversationMessagesRead(conversationId: number): Promise<void> {
         const site = CoreSites.getCurrentSite();
+        if (!site) {
+            return;
+        }
 
-        await site?.write(
+        await site.write(
             'core_message_mark_all_conversation_messages_as_read',
             { userid: site.getUserId(), conversationid: conversationId },
             { responseExpected: false },
         );
+        await ignoreErrors(updateCachedConversation(site, conversationId, { unreadcount: 0, isread: true }));
     }
 
     /** On older sites, in the current account. */
     async markAllMessagesRead(userIdFrom: number): Promise<boolean> {
         const site = CoreSites.getCurrentSite();
+        if (!site) {
+            return false;
+        }
 
-        return site
-            ? site.write<boolean>(
-                  'core_message_mark_all_messages_as_read',
-                  { useridto: site.getUserId(), useridfrom: userIdFrom },
-                  { typeExpected: 'boolean' },
-              )
-            : false;
+        const isMarked = await site.write<boolean>(
+            'core_message_mark_all_messages_as_read',
+            { useridto: site.getUserId(), useridfrom: userIdFrom },
+            { typeExpected: 'boolean' },
+        );
+        this.renewLists(site);
+
+        return isMarked;
     }
 
     setFavouriteConversation(conversationId: number, set: boolean): Promise<void> {
         return this.setFavouriteConversations([conversationId], set);
     }
 
-    setFavouriteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
+    async setFavouriteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
         const name = `core_message_${set ? 'set' : 'unset'}_favourite_conversations`;
 
-        return this.markConversations(name, { conversations: ids }, siteId, userId);
+        await this.markConversations(name, { conversations: ids }, { isfavourite: set }, siteId, userId);
+        this.renewLists(await CoreSites.getSite(siteId));
     }
 
     muteConversation(conversationId: number, set: boolean): Promise<void> {
@@ -323,7 +338,7 @@ export class AddonMessagesProvider {
     muteConversations(ids: number[], set: boolean, siteId?: string, userId?: number): Promise<void> {
         const name = `core_message_${set ? 'mute' : 'unmute'}_conversations`;
 
-        return this.markConversations(name, { conversationids: ids }, siteId, userId);
+        return this.markConversations(name, { conversationids: ids }, { ismuted: set }, siteId, userId);
     }
 
     // Sending and deleting. Texts are HTML: what people have typed is escaped before.
@@ -377,7 +392,12 @@ export class AddonMessagesProvider {
     }
 
     async sendMessageOnline(toUserId: number, text: string, siteId?: string): Promise<SentMessage> {
-        return sending.sendMessageOnline(await CoreSites.getSite(siteId), toUserId, text);
+        const site = await CoreSites.getSite(siteId);
+        const message = await sending.sendMessageOnline(site, toUserId, text);
+        // It may be the first one of a conversation.
+        this.renewLists(site);
+
+        return message;
     }
 
     /** Each message has a record of its own in the answer, which tells whether the site has taken it. */
@@ -425,6 +445,7 @@ export class AddonMessagesProvider {
             userid: userId ?? site.getUserId(),
             ...(read !== undefined && { read }),
         });
+        await this.forgetMessage(site, messageId);
     }
 
     async deleteMessageForAllOnline(messageId: number, userId?: number, siteId?: string): Promise<void> {
@@ -434,6 +455,7 @@ export class AddonMessagesProvider {
             messageid: messageId,
             userid: userId ?? site.getUserId(),
         });
+        await this.forgetMessage(site, messageId);
     }
 
     deleteConversation(conversationId: number): Promise<void> {
@@ -449,7 +471,12 @@ export class AddonMessagesProvider {
             conversationids: ids,
         });
         await ignoreErrors(
-            allPromises(ids.map(id => AddonMessagesOffline.deleteConversationMessages(id, site.getId()))),
+            allPromises(
+                ids.flatMap(id => [
+                    AddonMessagesOffline.deleteConversationMessages(id, site.getId()),
+                    removeCachedConversation(site, id),
+                ]),
+            ),
         );
     }
 
@@ -862,10 +889,27 @@ export class AddonMessagesProvider {
         await forget(site, getKey(userId ?? site.getUserId()));
     }
 
+    /** Reads the cached lists again in the background, so that they are up to date when the connection ends. */
+    private renewLists(site: CoreSite): void {
+        const renew = this.isGroupMessagingEnabled(site) ? renewCachedLists : legacy.renewDiscussions;
+
+        void ignoreErrors(renew(site, AddonMessagesProvider.LIMIT_MESSAGES));
+    }
+
+    /** For messages that the user has deleted. */
+    private async forgetMessage(site: CoreSite, messageId: number): Promise<void> {
+        if (this.isGroupMessagingEnabled(site)) {
+            await ignoreErrors(removeCachedMessage(site, messageId));
+        } else {
+            this.renewLists(site);
+        }
+    }
+
     /** @param ids Under the name that the site's function has for them. */
     private async markConversations(
         functionName: string,
         ids: Record<string, number[]>,
+        changes: Partial<ConversationSummary>,
         siteId?: string,
         userId?: number,
     ): Promise<void> {
@@ -874,7 +918,10 @@ export class AddonMessagesProvider {
         await site.write(functionName, { userid: userId ?? site.getUserId(), ...ids });
         const expired = Object.values(ids)
             .flat()
-            .map(id => this.invalidateConversation(id, site.getId(), userId));
+            .flatMap(id => [
+                updateCachedConversation(site, id, changes),
+                this.invalidateConversation(id, site.getId(), userId),
+            ]);
         await ignoreErrors(allPromises(expired));
     }
 

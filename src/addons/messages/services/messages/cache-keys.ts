@@ -10,16 +10,22 @@ export const getCacheKeyForConversations = (userId: number, type?: number, favou
 export const getCacheKeyForConversation = (userId: number, conversationId: number): string =>
     `${PREFIX}conversation:${userId}:${conversationId}`;
 
+export const getCommonCacheKeyForConversationsBetweenUsers = (userId: number): string =>
+    `${PREFIX}conversationBetweenUsers:${userId}:`;
+
 export const getCacheKeyForConversationBetweenUsers = (userId: number, otherUserId: number): string =>
-    `${PREFIX}conversationBetweenUsers:${userId}:${otherUserId}`;
+    getCommonCacheKeyForConversationsBetweenUsers(userId) + otherUserId;
 
 export const getCacheKeyForSelfConversation = (userId: number): string => `${PREFIX}selfconversation:${userId}`;
 
 export const getCacheKeyForConversationMembers = (userId: number, conversationId: number): string =>
     `${PREFIX}conversationMembers:${userId}:${conversationId}`;
 
+export const getCommonCacheKeyForConversationMessages = (userId: number): string =>
+    `${PREFIX}conversationMessages:${userId}:`;
+
 export const getCacheKeyForConversationMessages = (userId: number, conversationId: number): string =>
-    `${PREFIX}conversationMessages:${userId}:${conversationId}`;
+    getCommonCacheKeyForConversationMessages(userId) + conversationId;
 
 export const getCacheKeyForMemberInfo = (userId: number, otherUserId: number): string =>
     `${PREFIX}memberInfo:${userId}:${otherUserId}`;
@@ -29,6 +35,9 @@ export const getMessagePreferencesCacheKey = (): string => `${PREFIX}messagePref
 export const getCacheKeyForConversationCounts = (): string => `${PREFIX}conversationCounts`;
 
 export const getCacheKeyForUnreadConversationCounts = (): string => `${PREFIX}unreadConversationCounts`;
+
+/** On sites without conversations: the list of discussions, and each of them. */
+export const getCommonCacheKeyForDiscussions = (): string => `${PREFIX}discussion`;
 
 /** On sites without conversations. */
 export const getCacheKeyForMessageCount = (userId: number): string => `${PREFIX}count:${userId}`;

@@ -121,10 +121,8 @@ export async function getDiscussions(
     loadContacts: () => Promise<ContactGroups>,
 ): Promise<Record<string, LegacyDiscussion>> {
     const userId = site.getUserId();
-    const preSets = { cacheKey: keys.getCacheKeyForDiscussions() };
-    const [received, sent, waiting, contacts] = await Promise.all([
-        getRecentMessages(site, { useridto: userId, useridfrom: 0, limitnum: limit }, preSets, 0, 0),
-        getRecentMessages(site, { useridto: 0, useridfrom: userId, limitnum: limit }, preSets, 0, 0),
+    const [[received, sent], waiting, contacts] = await Promise.all([
+        getNewestMessages(site, limit),
         AddonMessagesOffline.getAllMessages(site.getId()),
         // They only complete the list.
         ignoreErrors<ContactGroups, Partial<ContactGroups>>(loadContacts(), {}),
@@ -176,6 +174,33 @@ export async function getDiscussions(
     }
 
     return discussions;
+}
+
+/** Reads the cached list of discussions again, after a change of the user's own. */
+export async function renewDiscussions(site: CoreSite, limit: number): Promise<void> {
+    await site.invalidateWsCacheForKeyStartingWith(keys.getCommonCacheKeyForDiscussions());
+    await getNewestMessages(site, limit, { mustBeStored: true });
+}
+
+/** Those that the user has received, and those that the user has sent. */
+function getNewestMessages(site: CoreSite, limit: number, preSets?: WSPreSets): Promise<LegacyMessage[][]> {
+    const userId = site.getUserId();
+    const directions = [
+        { useridto: userId, useridfrom: 0 },
+        { useridto: 0, useridfrom: userId },
+    ];
+
+    return Promise.all(
+        directions.map(direction =>
+            getRecentMessages(
+                site,
+                { ...direction, limitnum: limit },
+                { cacheKey: keys.getCacheKeyForDiscussions(), ...preSets },
+                0,
+                0,
+            ),
+        ),
+    );
 }
 
 export async function getDiscussionsUserImg(

@@ -4,8 +4,9 @@ import { REFUSED_MESSAGE_ID } from '@core/site-protocol/messages';
 import { CoreTextFormat } from '@core/site-protocol/text-format';
 import { uniqueArray } from '@core/utils/lists';
 import { ignoreErrors } from '@core/utils/promises';
-import type { SentMessage } from '../types';
+import type { SentMessage, SummaryMessage } from '../types';
 import * as keys from './cache-keys';
+import { updateCachedConversation } from './cached-conversations';
 
 export interface InstantMessage {
     touserid: number;
@@ -55,11 +56,12 @@ export async function sendMessageToConversationOnline(
 
     // The connection may end before the conversation is read again.
     if (message?.id) {
-        await ignoreErrors(
+        await Promise.allSettled([
             site.editWsCacheForKey<{ messages: SentMessage[] }>(key, stored => {
                 stored.messages = uniqueArray([message, ...stored.messages], 'id');
             }),
-        );
+            updateCachedConversation(site, conversationId, { messages: [message as SummaryMessage] }),
+        ]);
     }
     await ignoreErrors(site.invalidateWsCacheForKey(key));
 
