@@ -48,7 +48,6 @@ export class AddonNotificationsHelperProvider {
 
         try {
             await AddonNotifications.markNotificationRead(id, siteId);
-            await AddonNotifications.invalidateNotificationsList(siteId);
         } catch {
             return;
         }

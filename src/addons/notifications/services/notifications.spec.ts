@@ -67,6 +67,21 @@ describe('Notifications', () => {
         expect(await AddonNotifications.markAllNotificationsAsRead()).toBe(true);
     });
 
+    it.each([
+        { read: () => AddonNotifications.markNotificationRead(1), unread: [2] },
+        { read: () => AddonNotifications.markAllNotificationsAsRead(), unread: [] },
+    ])('stay read when the connection ends; unread: $unread', async ({ read, unread }) => {
+        const getList = async () => (await AddonNotifications.getNotifications()).notifications;
+        server.functions['core_message_mark_notification_read'] = () => ({ notificationid: 1 });
+        server.functions['core_message_get_messages'] = () => ({ messages: [message({}), message({ id: 2 })] });
+        await AddonNotifications.invalidateNotificationsList();
+        await getList();
+
+        await read();
+        delete server.functions['core_message_get_messages'];
+        expect((await getList()).filter(({ read }) => !read).map(({ id }) => id)).toEqual(unread);
+    });
+
     it('count as none when the site does not tell', async () => {
         expect(await AddonNotifications.getUnreadNotificationsCount()).toEqual({ count: 0, hasMore: false });
     });

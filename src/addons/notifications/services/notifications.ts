@@ -144,26 +144,33 @@ export class AddonNotificationsProvider {
             siteId: site.getId(),
         });
 
-        return { count: Math.min(unread.length, LIST_LIMIT), hasMore: unread.length > LIST_LIMIT };
+        // The cached list still holds those that were read since.
+        const count = unread.filter(({ read }) => !read).length;
+
+        return { count: Math.min(count, LIST_LIMIT), hasMore: count > LIST_LIMIT };
     }
 
     async markNotificationRead(notificationId: number, siteId?: string): Promise<unknown> {
         const site = await CoreSites.getSite(siteId);
-
-        return site.write('core_message_mark_notification_read', {
+        const answer = await site.write('core_message_mark_notification_read', {
             notificationid: notificationId,
             timeread: CoreTimeUtils.timestamp(),
         });
+        await ignoreErrors(this.storeReadState(site, ({ id }) => id === notificationId));
+
+        return answer;
     }
 
     async markAllNotificationsAsRead(siteId?: string): Promise<boolean> {
         const site = await CoreSites.getSite(siteId);
-
-        return site.write<boolean>(
+        const isDone = await site.write<boolean>(
             'core_message_mark_all_notifications_as_read',
             { useridto: site.getUserId() },
             { typeExpected: 'boolean' },
         );
+        await ignoreErrors(this.storeReadState(site, () => true));
+
+        return isDone;
     }
 
     async getNotificationPreferences(
@@ -205,6 +212,22 @@ export class AddonNotificationsProvider {
     /** Makes what the phone was sent look like what the site's list has. */
     convertPushToMessage(notification: PushNotificationData): Promise<FormattedNotification> {
         return convertPushToMessage(notification);
+    }
+
+    /** Marks notifications as read in the cached lists. */
+    private async storeReadState(
+        site: CoreSite,
+        isRead: (notification: NotificationMessage) => boolean,
+    ): Promise<void> {
+        const timeread = CoreTimeUtils.timestamp();
+        const key = this.getNotificationsCacheKey();
+
+        await site.editWsCacheForKey<{ messages: NotificationMessage[] }>(key, ({ messages }) =>
+            messages
+                .filter(notification => !notification.timeread && isRead(notification))
+                .forEach(notification => (notification.timeread = timeread)),
+        );
+        await site.invalidateWsCacheForKey(key);
     }
 
     protected getNotificationsCacheKey(): string {
