@@ -5,6 +5,7 @@ import {
 } from '@core/classes/items-management/routed-items-manager-source';
 import { CoreSwipeNavigationItemsManager } from '@core/classes/items-management/swipe-navigation-items-manager';
 import { CoreNetwork } from '@core/services/network';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isPassingTrouble } from '@core/utils/site-refusals';
 import { OFFLINE_ENTRY_PREFIX } from '../component';
@@ -191,7 +192,7 @@ export const isOfflineEntry = (item: GlossaryListItem): item is GlossaryOfflineR
 const getPlace = ({ categoryname = '', id }: GlossaryEntry): string => `${id} ${categoryname}`;
 
 function getFirstLetter(concept: string): string {
-    const text = concept.replace(/<[^>]*>/g, '').trim() || concept;
+    const text = CoreTextUtils.decodeHTMLEntities(concept.replace(/<[^>]*>/g, '')).trim() || concept;
 
     return [...text][0]?.toLocaleUpperCase() ?? '';
 }

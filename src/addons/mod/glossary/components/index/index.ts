@@ -116,6 +116,8 @@ export class AddonModGlossaryIndexComponent
                 this.siteId,
             ),
             CoreEvents.on(GLOSSARY_ENTRY_UPDATED, follow, this.siteId),
+            CoreEvents.on('core_rating_saved', data => void this.followRating(data), this.siteId),
+            CoreEvents.on('core_rating_synced', data => void this.followRating(data), this.siteId),
         ];
     }
 
@@ -224,6 +226,17 @@ export class AddonModGlossaryIndexComponent
             await ignoreErrors(AddonModGlossary.logModeView(this.glossary.id, mode));
             this.checkCompletion();
             this.analyticsLogEvent('mod_glossary_view_glossary', { data: { mode } });
+        }
+    }
+
+    private async followRating({ instanceId }: { instanceId: number }): Promise<void> {
+        if (instanceId === this.module.id) {
+            const { service, syncId } = this.getWork();
+            const waiting = await Promise.all([
+                service.hasWork(syncId, this.siteId),
+                AddonModGlossarySync.hasRatings(instanceId, this.siteId),
+            ]);
+            this.hasOffline = waiting.includes(true);
         }
     }
 
