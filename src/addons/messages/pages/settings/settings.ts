@@ -51,7 +51,10 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     });
 
     async ngOnInit(): Promise<void> {
-        this.sendOnEnter = !!(await CoreConfig.get(CoreConstants.SETTINGS_SEND_ON_ENTER, this.hasTouchKeyboard ? 0 : 1));
+        this.sendOnEnter = !!(await CoreConfig.get(
+            CoreConstants.SETTINGS_SEND_ON_ENTER,
+            this.hasTouchKeyboard ? 0 : 1,
+        ));
     }
 
     ngOnDestroy(): void {

@@ -29,7 +29,7 @@ export function isNoticeOnTop(): boolean {
 /** Calls back each time that somebody has opened one of them. */
 export function onOverlayOpened(callback: () => void): void {
     for (const name of ['Alert', 'ActionSheet', 'Modal', 'Popover']) {
-        document.addEventListener(`ion${name}DidPresent`, callback);
+        document.addEventListener(`ion${name}WillPresent`, callback);
     }
 }
 
