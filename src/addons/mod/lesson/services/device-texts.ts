@@ -69,7 +69,9 @@ export function describeJudgement(
         feedback:
             response &&
             `<p>${tell('youranswer')}: ${answer}</p>
-            <div class="response ${isWrong ? 'incorrect' : correctanswer ? 'correct' : ''}">${response}</div>`,
+            <div class="response ${isWrong ? 'incorrect' : correctanswer ? 'correct' : ''}">
+                <em>${tell('response')}:</em> ${response}
+            </div>`,
         hasNoResponse: !response,
         messages,
     };

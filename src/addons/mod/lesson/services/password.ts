@@ -1,6 +1,7 @@
 import { CoreError } from '@core/classes/errors/error';
 import type { ReadingStrategy } from '@core/classes/site/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { AddonModLesson } from './lesson';
 import type { LessonAccessInfo, LessonRecord } from './types';
@@ -103,6 +104,8 @@ async function askForPassword(
             }
         },
     });
+
+    CoreEvents.trigger('addon_mod_lesson_password_known', { lessonId }, options.siteId);
 
     return accepted;
 }

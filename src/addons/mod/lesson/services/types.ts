@@ -256,3 +256,10 @@ export interface LessonUserRetake {
         gradeinfo?: object;
     };
 }
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        /** The app has got the password of a lesson, outside of the lesson's own page. */
+        addon_mod_lesson_password_known: { siteId: string; lessonId: number };
+    }
+}

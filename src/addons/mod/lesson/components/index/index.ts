@@ -25,6 +25,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainLines } from '@core/services/utils/text/html';
 import { CoreUtils } from '@core/services/utils/utils';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -81,6 +82,9 @@ export class AddonModLessonIndexComponent
     /** Where the user can go on. 0 when there is nothing to go on with. */
     protected lastPage = 0;
 
+    /** The site has an unfinished attempt against the clock, which can't go on: the time runs where it was begun. */
+    protected wasLeft = false;
+
     /** An attempt has come to its end here, and the site doesn't know yet. */
     protected finishedOffline?: LessonFinishedRow;
 
@@ -109,6 +113,7 @@ export class AddonModLessonIndexComponent
 
     private readonly route = inject(ActivatedRoute);
     private routeSubscription?: Subscription;
+    private passwordListener?: ListenerHandle;
 
     /** One of the ways in was chosen, and perhaps waits for a download. */
     private isStarting = false;
@@ -125,6 +130,12 @@ export class AddonModLessonIndexComponent
         this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
         this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route }) ?? 0;
 
+        // A download or a link may find the password.
+        this.passwordListener = CoreEvents.on(
+            'addon_mod_lesson_password_known',
+            ({ lessonId }) => lessonId === this.lesson?.id && this.askPassword && void this.showUnlocked(),
+            this.siteId,
+        );
         this.routeSubscription = followParams(route)
             .pipe(
                 skip(1),
@@ -136,6 +147,7 @@ export class AddonModLessonIndexComponent
     override ngOnDestroy(): void {
         super.ngOnDestroy();
         this.routeSubscription?.unsubscribe();
+        this.passwordListener?.off();
     }
 
     override ionViewDidEnter(): void {
@@ -179,9 +191,7 @@ export class AddonModLessonIndexComponent
         }
 
         await validatePassword(lesson!.id, password, { cmId: module.id });
-        this.password = '';
-        await this.showLoadingAndFetch();
-        await this.logActivity();
+        await this.showUnlocked();
     }
 
     protected async copyWritten(): Promise<void> {
@@ -239,6 +249,8 @@ export class AddonModLessonIndexComponent
             this.description = lesson.intro;
             this.timeLimit = lesson.timelimit && !accessInfo.canmanage ? CoreTime.formatTime(lesson.timelimit) : '';
             this.lastPage = findLastPage(lesson, accessInfo, steps, place);
+            this.wasLeft =
+                !!lesson.timelimit && accessInfo.leftduringtimedsession && !accessInfo.canmanage && !this.lastPage;
             this.retakeToReview = review?.retake === attemptscount - 1 ? review : undefined;
             this.loader.choice.groupId = groupInfo
                 ? CoreGroups.validateGroupId(this.loader.choice.groupId, groupInfo)
@@ -260,6 +272,12 @@ export class AddonModLessonIndexComponent
 
     protected override showStatus(status: string): void {
         this.isDownloading = status === CoreConstants.DOWNLOADING;
+    }
+
+    private async showUnlocked(): Promise<void> {
+        this.password = '';
+        await this.showLoadingAndFetch();
+        await this.logActivity();
     }
 
     private async showReports(groupId: number): Promise<void> {

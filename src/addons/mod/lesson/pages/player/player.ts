@@ -97,7 +97,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     protected played!: PlayedLesson;
     protected readonly timer = new CoreAttemptTimer(getSiteClock(CoreSites.getCurrentSite()?.getURL() ?? ''), this);
     private readonly autoSave = new AddonModLessonAutoSave(this.element);
-    private isReview = false;
+    protected isReview = false;
     private firstReviewPage = 0;
     private ongoing?: Promise<void>;
     private syncObserver?: ListenerHandle;

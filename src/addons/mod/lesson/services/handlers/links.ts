@@ -4,6 +4,7 @@ import { CoreContentLinksModuleGradeHandler } from '@core/features/contentlinks/
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 
 const FEATURE = 'CoreCourseModuleDelegate_AddonModLesson';
@@ -95,4 +96,5 @@ async function storePassword(cmId: number, password: string, siteId?: string): P
     const { instance } = await CoreCourse.getModuleBasicInfo(cmId, options);
 
     await AddonModLesson.storePassword(instance, password, siteId);
+    CoreEvents.trigger('addon_mod_lesson_password_known', { lessonId: instance }, siteId);
 }
