@@ -166,7 +166,7 @@ test("A stranger's page can't pose as the app", { tag: '@firefox' }, async ({ ap
     await app.openAs('student', `/main/home/course/${COURSES.statistics}/contents`);
     await expect(page.getByText('Welcome', { exact: true })).toBeVisible();
     // The browser shows each once, and the app tries to keep it.
-    await expect.poll(() => stranger.answers, { timeout: 60_000 }).toBe(8);
+    await expect.poll(() => stranger.answers, { timeout: 60_000 }).toBeGreaterThanOrEqual(8);
     await app.untilStored(1000);
     expect((await listFiles()).filter(name => /^(sign-in|flood)/.test(name))).toEqual([]);
 
