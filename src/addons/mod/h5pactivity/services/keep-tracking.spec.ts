@@ -2,6 +2,7 @@ import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { SITE_SCHEMA } from '@core/features/xapi/services/database/xapi';
 import { CoreXAPI } from '@core/features/xapi/services/xapi';
 import { CoreXAPIOffline } from '@core/features/xapi/services/xapi-offline';
+import type { XAPIStatement } from '@core/features/h5p/classes/played-content';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreFilepool } from '@core/services/filepool';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
@@ -23,6 +24,9 @@ describe('What players tell of their users', () => {
     /** What the site has: scores and the last state. */
     let scores: number[];
     let state: string | undefined;
+
+    /** What arrived there last. */
+    let sent: unknown;
     let site: CoreSite;
     let lastRecord = 0;
 
@@ -54,7 +58,8 @@ describe('What players tell of their users', () => {
     beforeAll(async () => {
         Object.assign(server.functions, {
             core_xapi_statement_post: ({ requestjson }: Record<string, string>) => {
-                scores.push(JSON.parse(requestjson)[0].result.score.raw);
+                sent = JSON.parse(requestjson);
+                scores.push((sent as XAPIStatement[])[0].result!.score!.raw!);
 
                 return [true];
             },
@@ -122,6 +127,12 @@ describe('What players tell of their users', () => {
 
     test('Results for another activity are passed over, and states that the site wants from nobody', async () => {
         connect();
+        const about55 = { object: { id: `${site.getURL()}/xapi/activity/55?subContentId=a` }, result: { score: {} } };
+        const about56 = { object: { id: `${site.getURL()}/xapi/activity/56` } };
+        await tell({ action: H5P_MESSAGE_ACTIONS.POST_STATEMENTS, statements: [about55, about56, null, about55] });
+        await sync();
+        expect(sent).toEqual([about55, about55]);
+
         await finish(3, 56);
         await tell({ action: H5P_MESSAGE_ACTIONS.POST_STATE, activityId: 'https://other.example/55', stateData: 'x' });
         await keepTracking({ id: 'other', siteId: site.getId(), about, data: { statements: [] } });

@@ -48,8 +48,10 @@ async function keep({
 }: ProgramResult<Partial<H5PTrackingMessage>, AboutTracking>): Promise<void> {
     const site = await CoreSites.getSite(siteId);
     // The site's own player may name it with another protocol, or with "www".
-    const isOwn = (iri = ''): boolean =>
-        site.containsUrl(iri) && Number(/xapi\/activity\/(\d+)/.exec(iri)?.[1]) === about.contextId;
+    const isOwn = (iri: unknown): boolean =>
+        typeof iri === 'string' &&
+        site.containsUrl(iri) &&
+        Number(/xapi\/activity\/(\d+)/.exec(iri)?.[1]) === about.contextId;
     const { action, statements, stateData } = data;
 
     if (data.context !== H5P_MESSAGE_CONTEXT) {
@@ -64,8 +66,12 @@ async function keep({
     };
     const state = { ...row, itemid: about.contextId, stateid: H5P_STATE_ID };
 
-    if (action === H5P_MESSAGE_ACTIONS.POST_STATEMENTS && statements?.length && isOwn(statements[0].object?.id)) {
-        const values = { ...row, contextid: about.contextId, statements: JSON.stringify(statements) };
+    // The first one is about the whole content, and the others about its parts.
+    const isAboutOwn = Array.isArray(statements) && isOwn(statements[0]?.object?.id);
+
+    if (action === H5P_MESSAGE_ACTIONS.POST_STATEMENTS && isAboutOwn) {
+        const ownStatements = statements.filter(statement => isOwn(statement?.object?.id));
+        const values = { ...row, contextid: about.contextId, statements: JSON.stringify(ownStatements) };
         await CoreXAPIOffline.saveStatements(id, values, siteId);
     } else if (!about.isStateKept) {
         return;
