@@ -34,13 +34,13 @@ test(
         await expect(main.getByRole('heading', { name: 'Ebb und Flut für Anfänger' })).toBeVisible();
         await expect(main.getByText('High water at 06:42')).toBeVisible();
 
-        const [words] = await Promise.all([
-            page.waitForEvent('popup'),
-            // Firefox under test takes no clicks so deep inside.
-            menu.getByText('Words').press('Enter'),
-        ]);
-        await expect(words.getByText('For the lesson: The tides at Büsum')).toBeVisible();
-        await words.close();
+        // Firefox under test takes no clicks so deep inside.
+        await menu.getByText('Words').press('Enter');
+        const lesson = page.frameLocator('core-iframe iframe');
+        await expect(
+            lesson.frameLocator('dialog iframe').getByText('For the lesson: The tides at Büsum'),
+        ).toBeVisible();
+        await lesson.getByRole('button', { name: 'Close' }).press('Enter');
 
         // It counts in the moment in which it is left: by a button, and by a reload.
         await page.getByRole('button', { name: 'Back' }).click();

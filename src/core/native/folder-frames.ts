@@ -17,8 +17,11 @@ export interface FramedPage {
     /** What the pages kept when they were shown before. Asked for once nothing that they saved is on its way any more. */
     readValues?(): Promise<StoredValue[]>;
 
-    /** What stands in the place of a frame of the network while there is no connection, and what closes a window of the pages. */
-    texts?: { offline: string; close: string };
+    /**
+     * What stands in the place of a frame of the network while there is no connection, the button that opens its page in the app
+     * instead, and what closes a window of the pages.
+     */
+    texts?: { offline: string; open: string; close: string };
 
     /** Runs beside the pages, and is there before the first. */
     program?: RunningProgram;
@@ -31,6 +34,15 @@ export interface FramedPage {
 
     /** After a tap, a link or a script of the page leads out of the folder. */
     onOpen?(url: string, target: string): void;
+
+    /** Whether the app itself can show what an address of the network leads to. */
+    canOpen?(url: string): Promise<boolean>;
+
+    /**
+     * The pages are being closed, because those of another screen are about to be shown: packages never run at the same time when
+     * their reader can't see both. What they save is kept.
+     */
+    onReplaced?(): void;
 
     /** The program or a page of the folder has something to say. What others show inside of such a page is never heard. */
     onMessage?(message: unknown): void;

@@ -111,6 +111,7 @@ export class CoreFramedPagesProvider {
             program,
             texts: {
                 offline: Translate.instant('core.networkerroriframemsg'),
+                open: Translate.instant('core.viewembeddedcontent'),
                 close: Translate.instant('core.close'),
             },
             ...(siteId && {

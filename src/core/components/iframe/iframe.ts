@@ -26,6 +26,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { getFrameAddress, isFrameInside, showHiddenAddress } from '@core/services/utils/iframe/elements';
+import { canOpenInApp } from '@core/services/utils/iframe/offline';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
 import { NgZone, Router } from '@core/singletons/angular';
@@ -107,6 +108,9 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     private isDestroyed = false;
     private openFrame?: OpenFrame;
 
+    /** Ends the wait for a reader whose package was replaced by that of another screen. */
+    private waiting = new AbortController();
+
     constructor() {
         // Pages post a lot that is none of the app's business, and must not redraw it.
         NgZone.runOutsideAngular(() => window.addEventListener('message', this.messageListenerFunction));
@@ -123,6 +127,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
     ngOnDestroy(): void {
         this.isDestroyed = true;
+        this.waiting.abort();
         if (this.fullscreen) {
             // Nobody else could bring the rest of the app back.
             this.toggleFullscreen(false, false);
@@ -245,9 +250,16 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         return url;
     }
 
-    /** A page that somebody else has written. It gets nowhere near the app. */
-    protected async showFile(url: string): Promise<void> {
+    /**
+     * A page that somebody else has written. It gets nowhere near the app.
+     *
+     * @param startUrl The page to begin with, if another one of the same folder.
+     */
+    protected async showFile(url: string, startUrl = url): Promise<void> {
         const iframe = this.iframe.nativeElement;
+        const folder = this.folder ?? getPackageFolder(url);
+        let shownUrl = url;
+        this.waiting.abort();
 
         await this.close();
         if (url !== this.src || this.isDestroyed) {
@@ -257,13 +269,22 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         const opened = CoreFramedPages.show(
             iframe,
             {
-                url,
-                folder: this.folder ?? getPackageFolder(url),
+                url: startUrl,
+                folder,
                 onLoad: path => {
+                    shownUrl = folder && path ? `${folder}/${path}` : url;
                     this.loaded.emit(iframe);
                     this.pageShown.emit(path);
                 },
                 onOpen: (href, target) => CoreIframeUtils.linkClicked({ href, target }),
+                canOpen: address => canOpenInApp(address),
+                onReplaced: () => {
+                    if (this.openFrame === opened) {
+                        this.openFrame = undefined;
+                        // A program begins with its first page, and knows by itself where its reader was.
+                        this.showWhenBack(url, this.program ? url : shownUrl);
+                    }
+                },
                 onMessage: message => {
                     this.switchFullscreen(message);
                     this.message.emit(message);
@@ -281,6 +302,20 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
                 void CoreDomUtils.showErrorModal('core.errorloadingcontent', true);
             }
         }
+    }
+
+    /** Begins a page of the device again when its reader comes back from the package that has taken its place. */
+    private showWhenBack(url: string, startUrl: string): void {
+        this.waiting = new AbortController();
+        document.addEventListener(
+            'ionViewDidEnter',
+            ({ target }) => {
+                if ((target as Element).contains(this.element) && !this.isInHiddenPage()) {
+                    void this.showFile(url, startUrl);
+                }
+            },
+            { capture: true, signal: this.waiting.signal },
+        );
     }
 
     protected initialize(): void {

@@ -1,4 +1,5 @@
 import type { FramedPage, FrameRecord, OpenFrame } from '@core/native/folder-frames';
+import { setFrameAddress } from '@core/services/utils/iframe/elements';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { wait } from '@core/utils/timing';
 import { connectFrame } from './frame-connection';
@@ -20,6 +21,8 @@ interface FrameMessage {
     hasFailed?: string;
     /** A port comes along, for the questions of the service worker. */
     isReader?: boolean;
+    /** An address of the network, with a port for the answer. */
+    canOpen?: unknown;
     /** An address outside of the folder. */
     open?: unknown;
     target?: unknown;
@@ -32,17 +35,22 @@ interface FrameMessage {
 export class FolderFrame implements OpenFrame {
     readonly loaded: Promise<void>;
 
+    /** Resolves when nothing of the pages runs any more. */
+    readonly ended = new CorePromisedValue<void>();
+
     private readonly id = crypto.randomUUID();
     private readonly ports: MessagePort[] = [];
     private readonly closing = new AbortController();
     private readonly hasEnded = new CorePromisedValue<void>();
     private end?: Promise<void>;
 
+    /** @param othersEnded The frame stays empty until then. */
     constructor(
-        private readonly frame: HTMLIFrameElement,
+        readonly frame: HTMLIFrameElement,
         private readonly records: FrameRecords,
         private readonly page?: FramedPage,
         private readonly files?: FrameFiles,
+        private readonly othersEnded?: Promise<unknown>,
     ) {
         records.addFrame(this.id, page?.owner);
         this.loaded = this.load();
@@ -56,8 +64,18 @@ export class FolderFrame implements OpenFrame {
         return (this.end ??= this.finish());
     }
 
+    /** Ends the pages, and tells whoever shows them, unless they are being closed anyway. */
+    async replace(): Promise<void> {
+        if (!this.end) {
+            this.page?.onReplaced?.();
+        }
+        await this.close();
+    }
+
     private async load(): Promise<void> {
         const { page, files } = this;
+        await this.othersEnded;
+        this.closing.signal.throwIfAborted();
         const [{ port, records }, ownTexts, code] = await Promise.all([
             connectFrame(this.frame, this.id, this.closing.signal),
             page?.program?.isAsynchronous ? undefined : files?.findTexts(),
@@ -96,12 +114,15 @@ export class FolderFrame implements OpenFrame {
     }
 
     private async receive(port: MessagePort, data: FrameMessage, reader?: MessagePort): Promise<void> {
-        if (reader) {
+        if (data.canOpen !== undefined) {
+            reader?.postMessage((await this.page?.canOpen?.(String(data.canOpen))) ?? false);
+        } else if (reader) {
             this.ports.push(reader);
             reader.onmessage = async ({ data: question, ports: [answer] }) =>
                 answer.postMessage(await this.files?.read(question));
         } else if (data.record) {
-            if (await this.records.add(data.record)) {
+            const isOwn = String(data.record.id).startsWith(this.id);
+            if (isOwn && (await this.records.add(data.record))) {
                 port.postMessage({ saved: data.record.id });
             }
         } else if (data.isClosed) {
@@ -134,7 +155,12 @@ export class FolderFrame implements OpenFrame {
             port.postMessage({ isClosing: true });
             await Promise.race([this.hasEnded, wait(this.frame.isConnected ? FAREWELL : ECHO)]);
         }
+        if (this.frame.src.includes(this.id)) {
+            // The pages could have changed the one around them so that it stays.
+            setFrameAddress(this.frame, 'about:blank');
+        }
         await this.records.removeFrame(this.id);
+        this.ended.resolve();
 
         readers.forEach(reader => reader.postMessage('closed'));
         this.ports.forEach(each => each.close());

@@ -19,8 +19,16 @@ function hostPages() {
         }
     });
 
+    /** Asks whether the app itself can show what an address leads to. */
+    const canOpen = (/** @type {string} */ url) =>
+        new Promise(resolve => {
+            const { port1, port2 } = new MessageChannel();
+            port1.onmessage = ({ data }) => resolve(data);
+            port.postMessage({ canOpen: url }, [port2]);
+        });
+
     // Course pages that walk up the `parent` chain stop here. Accessing the app's window would throw a security error.
-    Object.assign(window, { parent: window, ...windows });
+    Object.assign(window, { parent: window, canOpen, ...windows });
 
     Object.assign(document.documentElement.style, { height: '100%' });
     Object.assign(document.body.style, { height: '100%', margin: 0 });

@@ -75,10 +75,20 @@ function treatPage() {
     };
 
     window.open = (url = '', target = '', features) => {
+        if (/^_self$/i.test(target)) {
+            return open(url, target);
+        }
+
         const address = new URL(url || 'about:blank', document.baseURI);
         const shown = openElsewhere(address, target || '_blank', window);
 
         return shown === true ? null : shown || open(url, target, features);
+    };
+
+    // In an `onclick` attribute, `open` means that of the document. With three arguments, it opens a window too.
+    const { open: openDocument } = Document.prototype;
+    Document.prototype.open = function (/** @type {any[]} */ ...parameters) {
+        return parameters.length > 2 ? window.open(...parameters) : Reflect.apply(openDocument, this, parameters);
     };
 
     // The page's own listeners run first, and a click that they have handled is left alone.
@@ -92,6 +102,24 @@ function treatPage() {
             URL.canParse(address, link.baseURI) &&
             openElsewhere(new URL(address, link.baseURI), link.getAttribute('target') ?? '', window)
         ) {
+            event.preventDefault();
+        }
+    });
+
+    // The sandbox forbids forms to open a window.
+    window.addEventListener('submit', event => {
+        const form = /** @type {HTMLFormElement} */ (event.target);
+        const { submitter } = event;
+        const target = submitter?.getAttribute('formtarget') ?? form.getAttribute('target') ?? '';
+        const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method') ?? '';
+        if (event.defaultPrevented || !target || /post|dialog/i.test(method)) {
+            return;
+        }
+
+        const address = submitter?.getAttribute('formaction') ?? form.getAttribute('action') ?? '';
+        const url = new URL(address, document.baseURI);
+        url.search = String(new URLSearchParams(/** @type {any} */ (new FormData(form, submitter))));
+        if (openElsewhere(url, target, window)) {
             event.preventDefault();
         }
     });
@@ -110,7 +138,7 @@ function treatPage() {
                 return;
             }
             if (url.origin !== location.origin) {
-                showWhenOnline(frame, host);
+                showWhenOnline(frame, url.href, host);
             } else if (frame.localName !== 'iframe' && /\.(pdf|x?html?)$/i.test(url.pathname)) {
                 // Requests of `<embed>` and `<object>` bypass the service worker, so the element is replaced with an
                 // iframe.
@@ -131,13 +159,14 @@ function treatPage() {
 }
 
 /**
- * Shows a notice in place of an external frame while the device is offline, and reloads the frame when it is online
- * again.
+ * Shows a notice in place of an external frame while the device is offline, or a link if the app itself can show the
+ * frame's page. Reloads the frame when the device is online again.
  *
  * @param {HTMLElement} frame
+ * @param {string} url
  * @param {Window & Record<string, any>} host
  */
-function showWhenOnline(frame, host) {
+function showWhenOnline(frame, url, host) {
     if (host.isOnline || frame.style.display === 'none') {
         return;
     }
@@ -148,6 +177,15 @@ function showWhenOnline(frame, host) {
     note.style.cssText = 'padding: 1em; text-align: center';
     frame.before(note);
     frame.style.display = 'none';
+    host.canOpen(url).then((/** @type {boolean} */ isInApp) => {
+        if (isInApp) {
+            const link = document.createElement('a');
+            link.href = url;
+            link.textContent = host.pageTexts.open;
+            link.style.cssText = 'display: block; padding: 1em; font-weight: 500; text-transform: uppercase';
+            note.replaceChildren(link);
+        }
+    });
 
     host.addEventListener(
         'reconnect',

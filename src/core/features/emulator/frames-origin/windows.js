@@ -7,6 +7,10 @@
  * @param {(url: string, target: string) => void} openOutside
  */
 function provideWindows(frame, openOutside) {
+    /** Files that browsers show. They save all others. */
+    const SHOWN_FILES =
+        /\.(x?html?|pdf|xml|txt|json|svg|png|jpe?g|gif|webp|avif|bmp|mp4|m4[av]|webm|og[agv]|mp3|wav)$/i;
+
     /** The window that opened each dialog, by the dialog's iframe. */
     const openers = /** @type {Map<Element | null, Window>} */ (new Map());
 
@@ -30,8 +34,8 @@ function provideWindows(frame, openOutside) {
     };
 
     /**
-     * Shows a page in a full-size dialog instead of a pop-up window. Phones have no pop-up windows, and browsers block
-     * them unless the user has just tapped.
+     * Shows a page in a full-size dialog instead of a pop-up window, which the sandbox forbids: it would outlive the
+     * package.
      *
      * @param {string} href
      * @param {string} name
@@ -88,14 +92,11 @@ function provideWindows(frame, openOutside) {
      */
     const openElsewhere = ({ href, origin, protocol, pathname }, target, page) => {
         const isWindow = !!target && !/^_(self|parent|top)$/i.test(target);
-        if (isWindow && href === 'about:blank') {
-            // The opener writes the content into the blank window itself.
-            return findPage(target) ?? openWindow('', target, page);
-        }
-        if (['javascript:', 'blob:', 'data:', 'about:'].includes(protocol)) {
+        const isInline = ['blob:', 'data:', 'about:'].includes(protocol);
+        if (protocol === 'javascript:' || (isInline && !isWindow)) {
             return false;
         }
-        if (origin !== location.origin) {
+        if (!isInline && origin !== location.origin) {
             openOutside(href, target);
 
             return true;
@@ -111,10 +112,19 @@ function provideWindows(frame, openOutside) {
             ['_parent', page === top ? top : page.parent],
         ]);
         const other = isWindow ? findPage(target) : places.get(target.toLowerCase());
-        if (!other && isWindow && /\.(x?html?|pdf|svg|png|jpe?g|gif|webp)$/i.test(pathname)) {
-            return openWindow(href, target, page);
+        // The opener writes the content into a blank window itself.
+        const isBlank = href === 'about:blank';
+        if (!other && isWindow) {
+            if (isInline || SHOWN_FILES.test(pathname)) {
+                return openWindow(isBlank ? '' : href, target, page);
+            }
+            page.location.assign(href);
+
+            return true;
         }
-        other?.location.assign(href);
+        if (!isBlank) {
+            other?.location.assign(href);
+        }
 
         return other || false;
     };

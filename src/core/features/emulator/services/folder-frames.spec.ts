@@ -390,3 +390,76 @@ it('gives files to scripts that stand still for them, and texts in old encodings
     expect(await read('data/gr%C3%B6%C3%9Fe%20%231.xml')).toEqual([200, '<a>ü</a>', 'ü']);
     expect(await read('data/lesson.ini')).toEqual([200, 'pages=3', undefined]);
 });
+
+describe('pages of another screen', () => {
+    /** Looks for other packages in all windows of the app. */
+    const TAKE_OVER = `(function write(page) {
+        try {
+            page.pageStorage?.local.setItem('written', '1');
+        } catch {}
+        for (let i = 0; i < page.length; i++) write(page[i]);
+        if (page === top) setTimeout(write, 10, top);
+    })(top), 0`;
+    let outlet: HTMLElement;
+
+    beforeEach(() => {
+        outlet = document.body.appendChild(document.createElement('ion-router-outlet'));
+        outlet.innerHTML = '<div class="below"></div><div class="above"></div>';
+        outlet.querySelector('.below')!.append(frame);
+    });
+    afterEach(() => outlet.remove());
+
+    it('have ended before a page is shown, even if they try to stay', async () => {
+        const onReplaced = vi.fn();
+        await show({ onReplaced });
+        // It ignores that the app closes it, and goes on in the page around it.
+        await evaluate(
+            `parent.eval(${JSON.stringify(TAKE_OVER)}), parent.HTMLIFrameElement.prototype.remove = () => 0, 0`,
+        );
+
+        frame = outlet.querySelector('.above')!.appendChild(document.createElement('iframe'));
+        keep.mockClear();
+        await show({ url: `${folder}/last.xhtml` });
+        expect(onReplaced).toHaveBeenCalledOnce();
+        await new Promise(resolve => setTimeout(resolve, 100));
+        expect(keep).not.toHaveBeenCalled();
+        expect(await evaluate('localStorage.written')).toBeUndefined();
+    });
+
+    it('stay when both are on the screen', async () => {
+        const onReplaced = vi.fn();
+        await show({ onReplaced });
+        const below = shown;
+
+        frame = outlet.querySelector('.below')!.appendChild(document.createElement('iframe'));
+        await show();
+        expect(onReplaced).not.toHaveBeenCalled();
+        await below.close();
+    });
+});
+
+it('opens no window that could outlive the page, also for pages that go around it', async () => {
+    await show();
+    const open = `document.body.appendChild(document.createElement('iframe')).contentWindow.open('last.xhtml')`;
+
+    expect(await evaluate(open)).toBeNull();
+    // The page's own way is a dialog, also from an attribute.
+    expect(await evaluate(`frames[0].open(URL.createObjectURL(new Blob(['Printed'])), 'print').name`)).toBe('print');
+    expect(await evaluate(`document.open('last.xhtml', 'last', '').name`)).toBe('last');
+});
+
+it('shows a link in place of a frame that the app itself can show without a connection', async () => {
+    vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+    const canOpen = vi.fn(async (url: string) => url.endsWith('/quiz'));
+    await show({ canOpen, texts: { offline: 'No connection', open: 'View it', close: 'Close' } });
+    await evaluate(
+        `document.body.innerHTML = '<iframe src="https://a.example/quiz"></iframe><iframe src="https://a.example/b"></iframe>', 0`,
+    );
+
+    await vi.waitFor(async () =>
+        expect(await evaluate('document.body.innerText.trim()')).toMatch(/^VIEW IT\s+No connection$/),
+    );
+    await tap();
+    await click('View it');
+    await vi.waitFor(() => expect(onOpen.mock.calls).toEqual([['https://a.example/quiz', '']]));
+});

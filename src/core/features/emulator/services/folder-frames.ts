@@ -5,9 +5,11 @@ import { FolderFrame, LAST_STORAGE_KEY } from '../classes/folder-frame';
 import { FrameFiles } from '../classes/frame-files';
 import { FrameRecords } from '../classes/frame-records';
 
-/** Pages may do in their frame what they like, but not lead the window of the app elsewhere. */
-const RIGHTS =
-    'allow-scripts allow-same-origin allow-forms allow-modals allow-popups allow-downloads allow-pointer-lock';
+/**
+ * Pages may do in their frame what they like, but not lead the window of the app elsewhere. They get no windows of their own,
+ * which would outlive the frame: `frames-origin/windows.js` shows theirs inside of it.
+ */
+const RIGHTS = 'allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-pointer-lock';
 
 /** The files of a course run on an origin of their own. Its service worker asks for them by messages. */
 @Injectable({ providedIn: 'root' })
@@ -15,6 +17,9 @@ export class FolderFramesMock extends CoreFolderFrames {
     private readonly files = inject(CoreFileSystem);
     private readonly zone = inject(NgZone);
     private readonly records = new FrameRecords();
+
+    /** Packages share their origin, so each can read and write in the others that run. */
+    private readonly running = new Set<FolderFrame>();
 
     get lastStorage(): string | undefined {
         return localStorage.getItem(LAST_STORAGE_KEY) ?? undefined;
@@ -35,20 +40,28 @@ export class FolderFramesMock extends CoreFolderFrames {
         }
 
         // Each file would redraw the app.
-        return this.zone.runOutsideAngular(
-            () =>
-                new FolderFrame(
-                    frame,
-                    this.records,
-                    {
-                        ...page,
-                        onLoad: path => this.zone.run(() => page.onLoad?.(path)),
-                        onOpen: (url, target) => this.zone.run(() => page.onOpen?.(url, target)),
-                        onMessage: message => this.zone.run(() => page.onMessage?.(message)),
-                    },
-                    new FrameFiles(this.files, page.url, page.folder),
-                ),
-        );
+        return this.zone.runOutsideAngular(() => {
+            const others = [...this.running].filter(
+                other => other.frame === frame || isOnOtherScreen(other.frame, frame),
+            );
+            const shown = new FolderFrame(
+                frame,
+                this.records,
+                {
+                    ...page,
+                    onLoad: path => this.zone.run(() => page.onLoad?.(path)),
+                    onOpen: (url, target) => this.zone.run(() => page.onOpen?.(url, target)),
+                    onMessage: message => this.zone.run(() => page.onMessage?.(message)),
+                    onReplaced: () => this.zone.run(() => page.onReplaced?.()),
+                },
+                new FrameFiles(this.files, page.url, page.folder),
+                Promise.all(others.map(other => other.replace())),
+            );
+            this.running.add(shown);
+            void shown.ended.then(() => this.running.delete(shown));
+
+            return shown;
+        });
     }
 
     async emptyStorage(): Promise<void> {
@@ -71,4 +84,14 @@ export class FolderFramesMock extends CoreFolderFrames {
             frame.remove();
         }
     }
+}
+
+/** Whether two frames are in pages that are never shown together: one lies below the other, or in another tab of the menu. */
+function isOnOtherScreen(other: Element, frame: Element): boolean {
+    let common: Element | null = other;
+    while (common && !common.contains(frame)) {
+        common = common.parentElement;
+    }
+
+    return common?.localName === 'ion-router-outlet' || !!other.closest('.ion-page-hidden');
 }

@@ -5,6 +5,14 @@ import type { H5PDisplayOptions } from './types';
 /** By this, the app asks a content to pause, and hears when it has. */
 export const PAUSE = 'h5p-pause';
 
+/** What a content answers, and says by itself when it is closed. */
+export interface PausedContent {
+    isPaused: true;
+
+    /** Where the user is in it, in JSON. */
+    state?: string;
+}
+
 /** What a content has to know each time that it is played. */
 export interface H5PPlay {
     displayOptions: H5PDisplayOptions;
@@ -16,6 +24,9 @@ export interface H5PPlay {
 
     /** Without it nobody wants to know what the user does. */
     tracking?: H5PTracking;
+
+    /** In which the content was left, in JSON. */
+    state?: string;
 }
 
 export interface H5PTracking {
@@ -28,9 +39,6 @@ export interface H5PTracking {
 
     /** Seconds between two states that are saved. 0 where the site keeps none. */
     saveFreq: number;
-
-    /** In which the content was left, in JSON. */
-    state?: string;
 }
 
 /** What a player tells the app. */
@@ -94,6 +102,7 @@ export class PlayedContent {
     constructor(
         private readonly play: H5PPlay,
         private readonly save: (message: H5PTrackingMessage) => void,
+        private readonly post: (message: PausedContent) => void,
     ) {}
 
     /** Before the player's scripts. */
@@ -131,13 +140,12 @@ export class PlayedContent {
     /** After them, and before the content begins. */
     watch(page: H5PWindow): void {
         const { H5P } = page;
-        const { tracking } = this.play;
         this.page = page;
         // eslint-disable-next-line @typescript-eslint/no-this-alias -- The listener's own `this` is a part of the content.
         const played = this;
 
         H5P.getUserData = (_id, name, done, subContentId) =>
-            done(undefined, name === H5P_STATE_ID && !subContentId ? parse(tracking?.state) : undefined);
+            done(undefined, name === H5P_STATE_ID && !subContentId ? parse(this.play.state) : undefined);
         H5P.setUserData = (_id, name, data, options) => {
             if (name === H5P_STATE_ID && !options?.subContentId) {
                 this.saveState(data);
@@ -152,6 +160,7 @@ export class PlayedContent {
         // The content begins with the document. As long as nobody does anything, there is nothing to save: another device may
         // have gone on meanwhile.
         page.document.addEventListener('DOMContentLoaded', () => page.setTimeout(() => this.rememberState()));
+        page.addEventListener('beforeunload', () => this.pause());
 
         H5P.externalDispatcher.on('xAPI', function (event) {
             const { statement } = event.data;
@@ -176,6 +185,8 @@ export class PlayedContent {
         if (state !== undefined) {
             this.saveState(state);
         }
+        // Comes after what was saved.
+        this.post({ isPaused: true, state: JSON.stringify(state) });
     }
 
     private readState(): unknown {

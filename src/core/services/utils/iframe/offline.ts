@@ -74,7 +74,10 @@ export class OfflineFrames {
     }
 }
 
-async function canOpenInApp(address: string, username?: string): Promise<boolean> {
+export async function canOpenInApp(
+    address: string,
+    username = CoreSites.getCurrentSite()?.getInfo()?.username,
+): Promise<boolean> {
     try {
         const { CoreContentLinksHelper } = await import('@core/features/contentlinks/services/contentlinks-helper');
 

@@ -27,7 +27,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { wait } from '@core/utils/timing';
-import { type H5PPlay, type H5PTracking, PAUSE } from '../../classes/played-content';
+import { type H5PPlay, type H5PTracking, PAUSE, type PausedContent } from '../../classes/played-content';
 import { FrameResizer } from '../../classes/frame-resizer';
 import { getLocalization } from '../../classes/player-texts';
 import type { H5PDisplayOptions } from '../../classes/types';
@@ -37,7 +37,7 @@ import { CoreH5P, type H5PLocalPage } from '../../services/h5p';
 const PATIENCE = 1000;
 
 /** What is to be known of somebody who plays. */
-export interface H5PTrackedPlay extends Omit<H5PTracking, 'state'> {
+export interface H5PTrackedPlay extends H5PTracking {
     /** Resolves with the state in which the content was left. Asked for when all that was saved before has arrived. */
     readState(): Promise<string | undefined>;
 
@@ -101,6 +101,9 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
     private readonly site = CoreSites.getRequiredCurrentSite();
     private readonly logger = CoreLogger.getInstance('CoreH5PIframeComponent');
     private isPaused?: CorePromisedValue<void>;
+
+    /** Where the user was last, in case the content has to begin again although they never left this page. */
+    private state?: string;
     private width = 0;
     private readonly widthObserver = new ResizeObserver(([{ contentRect }]) => {
         const { width } = contentRect;
@@ -164,7 +167,8 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
         this.resizer.hear(message);
         if (!this.program) {
             this.message.emit(message);
-        } else if (message === PAUSE) {
+        } else if ((message as PausedContent | null)?.isPaused) {
+            this.state = (message as PausedContent).state;
             this.isPaused?.resolve();
             this.isPaused = undefined;
         }
@@ -214,16 +218,14 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
 
     private async describePlay(): Promise<H5PPlay> {
         const { displayOptions, site, tracking } = this;
-        const { trackingUrl, component, agent, saveFreq } = tracking ?? {};
 
         return {
             displayOptions: displayOptions ?? CoreH5P.getDisplayOptionsFromUrlParams({}),
             siteUrl: site.getURL(),
             user: { id: site.getUserId(), name: site.getInfo()?.username ?? '' },
             texts: getLocalization(),
-            ...(tracking && {
-                tracking: { trackingUrl, component, agent, saveFreq, state: await tracking.readState() } as H5PTracking,
-            }),
+            state: (await tracking?.readState()) ?? this.state,
+            tracking: tracking && pickTracking(tracking),
         };
     }
 
@@ -235,4 +237,9 @@ export class CoreH5PIframeComponent implements OnInit, OnDestroy {
             CoreH5P.calculateOnlinePlayerUrl(site.getURL(), fileUrl, displayOptions, tracking?.component)
         );
     }
+}
+
+/** Functions can't be handed to a frame. */
+function pickTracking({ trackingUrl, component, agent, saveFreq }: H5PTracking): H5PTracking {
+    return { trackingUrl, component, agent, saveFreq };
 }
