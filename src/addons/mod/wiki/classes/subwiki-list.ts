@@ -10,7 +10,7 @@ export async function readSubwikiList(wiki: WikiRecord, subwikis: WikiSubwiki[])
     // Without their names the wiki can be read all the same.
     const info = await ignoreErrors(CoreGroups.getActivityGroupInfo(wiki.coursemodule));
     const groups = info?.groups ?? [];
-    if (info?.separateGroups && !groups.length) {
+    if (info?.separateGroups && !groups.length && !info.canAccessAllGroups) {
         throw new CoreError(Translate.instant('addon.mod_wiki.cannotviewpage'));
     }
 

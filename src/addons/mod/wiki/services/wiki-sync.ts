@@ -4,6 +4,7 @@ import { hasSameWords } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
+import { CoreGroups } from '@core/services/groups';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents } from '@core/singletons/events';
@@ -129,11 +130,12 @@ export class AddonModWikiSyncProvider extends CoreCourseActivitySyncBaseProvider
         const results = await Promise.all(
             subwikis.map(subwiki => this.syncItem(this.getSubwikiBlockId(toSubwikiKey(subwiki)), siteId)),
         );
+        const updated = results.some(result => result.updated);
+        if (updated && cmId) {
+            await ignoreErrors(CoreGroups.invalidateActivityGroupInfo(cmId, undefined, siteId));
+        }
 
-        return {
-            updated: results.some(({ updated }) => updated),
-            warnings: results.flatMap(({ warnings }) => warnings),
-        };
+        return { updated, warnings: results.flatMap(({ warnings }) => warnings) };
     }
 }
 

@@ -1,5 +1,5 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import type { Params } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -17,6 +17,7 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreCourseTocPanelComponent } from '@core/features/course/components/table-of-contents/toc-panel';
 import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag-list';
 import { CoreTag } from '@core/features/tag/services/tag';
+import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -94,7 +95,6 @@ export class AddonModWikiIndexComponent
     private params: WikiPageParams = {};
     private currentPath = '';
     private pageCreatedObserver?: ListenerHandle;
-    private readonly route = inject(ActivatedRoute);
 
     protected get pageTitle(): string {
         return this.onlinePage?.title ?? this.offlinePage?.title ?? this.params.pageTitle ?? '';
@@ -125,18 +125,10 @@ export class AddonModWikiIndexComponent
     protected override prepare(): void {
         super.prepare();
 
-        const { route } = this;
-        const getNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { route });
-
-        this.params = {
-            pageId: getNumber('pageId'),
-            pageTitle: CoreNavigator.getRouteParam('pageTitle', { route }),
-            subwikiId: getNumber('subwikiId'),
-            userId: getNumber('userId'),
-            groupId: getNumber('groupId'),
-            action: CoreNavigator.getRouteParam('action', { route }),
-        };
-        this.isFirstScreen = !this.params.pageId && !this.params.pageTitle;
+        this.loader.follow(
+            params => this.readParams(params),
+            () => this.followLink(),
+        );
         this.currentPath = CoreNavigator.getCurrentPath();
         this.pageCreatedObserver = CoreEvents.on(
             AddonModWikiProvider.PAGE_CREATED_EVENT,
@@ -156,9 +148,7 @@ export class AddonModWikiIndexComponent
 
     override async ngOnInit(): Promise<void> {
         await super.ngOnInit();
-        if (this.params.action === 'map' && !this.isDestroyed) {
-            await this.openMap();
-        }
+        await this.openLinkedMap();
     }
 
     override ngOnDestroy(): void {
@@ -242,6 +232,7 @@ export class AddonModWikiIndexComponent
     protected override async invalidateContent(): Promise<void> {
         await Promise.all([
             AddonModWiki.invalidateContent(this.module.id, this.courseId),
+            CoreGroups.invalidateActivityGroupInfo(this.module.id),
             this.onlinePage && AddonModWiki.invalidatePage(this.onlinePage.id),
         ]);
     }
@@ -292,6 +283,31 @@ export class AddonModWikiIndexComponent
             this.dataRetrieved.emit(wiki);
             AddonModWiki.wikiPageOpened(wiki.id, this.currentPath);
         };
+    }
+
+    private readParams(params: Params): void {
+        const getNumber = (name: string): number | undefined => CoreNavigator.getRouteNumberParam(name, { params });
+
+        this.params = {
+            pageId: getNumber('pageId'),
+            pageTitle: CoreNavigator.getRouteParam('pageTitle', { params }),
+            subwikiId: getNumber('subwikiId'),
+            userId: getNumber('userId'),
+            groupId: getNumber('groupId'),
+            action: CoreNavigator.getRouteParam('action', { params }),
+        };
+        this.isFirstScreen = !this.params.pageId && !this.params.pageTitle;
+    }
+
+    private async followLink(): Promise<void> {
+        await this.loader.restart();
+        await this.openLinkedMap();
+    }
+
+    private async openLinkedMap(): Promise<void> {
+        if (this.params.action === 'map' && !this.isDestroyed) {
+            await this.openMap();
+        }
     }
 
     private async readSubwikis(wikiId: number): Promise<WikiSubwiki[]> {
