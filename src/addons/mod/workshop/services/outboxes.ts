@@ -78,10 +78,10 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
     const outbox: Outbox<Row> = {
         ...work,
 
-        async send(row, siteId) {
+        async send(row, siteId, compare) {
             // After a refusal, too: the workshop may be in another phase.
             const result = await work
-                .send(row, siteId)
+                .send(row, siteId, compare)
                 .finally(() => AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId));
             void Promise.allSettled(readAgain(row, siteId));
             if (work.isReadBack?.(row)) {
