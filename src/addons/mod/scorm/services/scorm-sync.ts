@@ -231,7 +231,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             // Somebody may have opened the package meanwhile.
             if (!isPlayed(scormId, siteId)) {
                 await AddonModScormOffline.deleteAttempt(scormId, attempt, siteId);
-                await super.afterSync({ syncId: scormId, courseId: courseid }, siteId);
+                await super.afterSync({ syncId: scormId, instanceId: scormId, courseId: courseid }, siteId);
                 hasForgotten = true;
             }
         }

@@ -1,10 +1,12 @@
 import { CoreFilepool } from '@core/services/filepool';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
+import { CoreSites } from '@core/services/sites';
+import { CoreCourse } from '../services/course';
 import type { CourseModuleRecord } from '../services/types';
 import { CoreCourseActivitySyncBaseProvider } from './activity-sync';
 
 describe('the copy of an activity after the user’s own work reached the site', () => {
-    const { notes, server, setModules, enter } = useCourse();
+    const { notes, server, setModules, setSections, enter } = useCourse();
     const sync = new CoreCourseActivitySyncBaseProvider('NotesSync');
     let updates: string[];
     /** When the site has noted them, in seconds. */
@@ -78,6 +80,35 @@ describe('the copy of an activity after the user’s own work reached the site',
         finish();
         await download;
         await vi.waitFor(() => expect(notes.started).toEqual([1, 1]));
+    });
+
+    test('An activity that the work has completed is complete everywhere, without a connection too', async () => {
+        class Sync extends CoreCourseActivitySyncBaseProvider {
+            readonly finish = () =>
+                this.afterSync({ syncId: 1, instanceId: 1, courseId: COURSE_ID }, CoreSites.getCurrentSiteId());
+        }
+        const setState = (state: number) =>
+            setSections({
+                ...{ id: 1, name: 'Week 1', summary: '', summaryformat: 1 },
+                modules: [{ ...module, completiondata: { state } } as CourseModuleRecord],
+            });
+        const getStates = async () => [
+            (await CoreCourse.getModule(1, COURSE_ID, undefined, true)).completiondata?.state,
+            CoreCourse.getSectionsModules(
+                await CoreCourse.getSections(COURSE_ID, false, true, { omitExpires: true }),
+            )[0].completiondata?.state,
+        ];
+        server.functions['core_course_get_course_module_by_instance'] = () => ({ cm: { id: 1, course: COURSE_ID } });
+        await setState(0);
+        await CoreCourse.invalidateModule(1);
+        await CoreCourse.getModule(1, COURSE_ID);
+        expect(await getStates()).toEqual([0, 0]);
+
+        vi.spyOn(server.functions, 'core_course_get_contents').mockReturnValue([
+            { id: 1, modules: [{ ...module, completiondata: { state: 1 } }] },
+        ]);
+        await new Sync('NotesSync').finish();
+        await expect.poll(getStates).toEqual([1, 1]);
     });
 
     test('Another account’s activity is not downloaded into this one', async () => {

@@ -2,6 +2,7 @@ import type { OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { CorePath } from '@core/singletons/path';
 import { ignoreErrors } from '@core/utils/promises';
@@ -107,6 +108,18 @@ export class CoreCourseActivitySyncBaseProvider<
         }
     }
 
+    private async renewCompletion(instanceId: number, syncId: string | number, siteId: string): Promise<void> {
+        const options = { readingStrategy: ReadingStrategy.PREFER_CACHE, siteId };
+        const modName = this.componentTranslatableString;
+        const { id, course } = await CoreCourse.getModuleBasicInfoByInstance(instanceId, modName, options);
+
+        await CoreCourse.invalidateModule(id, siteId);
+        // While the activity is in use, it may send something every few seconds.
+        if (!CoreSync.isBlocked(this.blockedComponent ?? this.component, syncId, siteId)) {
+            void ignoreErrors(CoreCourse.renewCompletion(id, course, siteId));
+        }
+    }
+
     /** Below the page of the activity, which is asked for at the site: a deleted one has none. */
     protected override async getPage({ instanceId, page }: OutboxItem, siteId: string): Promise<string | undefined> {
         if (!instanceId) {
@@ -135,12 +148,15 @@ export class CoreCourseActivitySyncBaseProvider<
     }
 
     /** What was sent may have completed the activity. Pages of its course read that anew, at once when they are open. */
-    protected override async afterSync({ courseId }: OutboxItem, siteId: string): Promise<void> {
+    protected override async afterSync({ courseId, instanceId, syncId }: OutboxItem, siteId: string): Promise<void> {
         if (!courseId) {
             return;
         }
 
         await ignoreErrors(CoreCourse.invalidateSections(courseId, siteId));
+        if (instanceId) {
+            await ignoreErrors(this.renewCompletion(instanceId, syncId, siteId));
+        }
         if (siteId === CoreSites.getCurrentSiteId()) {
             CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId });
         }

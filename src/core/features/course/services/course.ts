@@ -21,18 +21,16 @@ import { CourseStatuses } from './course/status';
 import { ViewedModules } from './course/views';
 import { CoreCourseOffline } from './course-offline';
 import type { CourseDownloadStatusRow, ViewedModuleRow } from './database/course';
-import type { OfflineManualCompletion } from './database/course-offline';
-import {
-    CoreCourseModuleCompletionStatus,
-    type CourseAnyRecord,
-    type CourseBlock,
-    type CourseModuleRecord,
-    type CourseSectionRecord,
-    type ModuleBasicInfo,
-    type ModuleCompletionData,
-    type ModuleContentFile,
-    type ModuleGradeInfo,
-    type ReadOptions,
+import type {
+    CourseAnyRecord,
+    CourseBlock,
+    CourseModuleRecord,
+    CourseSectionRecord,
+    ModuleBasicInfo,
+    ModuleCompletionData,
+    ModuleContentFile,
+    ModuleGradeInfo,
+    ReadOptions,
 } from './types';
 
 export type { ActivityCompletionStatus, ManualCompletionResult } from './course/completion';
@@ -420,12 +418,24 @@ export class CoreCourseProvider {
         return completion.markCompletedManuallyOnline(cmId, completed, siteId);
     }
 
+    /** Reads again whether an activity is complete. The cached responses about its course show that, too. */
+    async renewCompletion(cmId: number, courseId: number, siteId: string): Promise<void> {
+        await this.invalidateModule(cmId, siteId);
+
+        const { completiondata } = await this.getModule(cmId, courseId, undefined, false, false, siteId);
+        if (completiondata) {
+            await this.keepCompletion(cmId, courseId, completiondata, siteId);
+        }
+    }
+
     /** Has the stored answers tell what the site has just taken: the connection may end before they are read again. */
-    async keepCompletion({ cmid, courseid, completed }: OfflineManualCompletion, siteId: string): Promise<void> {
+    async keepCompletion(
+        cmid: number,
+        courseid: number,
+        changes: Pick<ModuleCompletionData, 'state'> & Partial<ModuleCompletionData>,
+        siteId: string,
+    ): Promise<void> {
         const site = await CoreSites.getSite(siteId);
-        const state = completed
-            ? CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE
-            : CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE;
         const statusesKey = this.getActivitiesCompletionCacheKey(courseid, site.getUserId());
 
         await Promise.all([
@@ -435,13 +445,11 @@ export class CoreCourseProvider {
                         ? this.getSectionsModules(answer as CourseSectionRecord[])
                         : [];
                     const completiondata = listed.find(({ id }) => id === cmid)?.completiondata;
-                    if (completiondata) {
-                        completiondata.state = state;
-                    }
+                    Object.assign(completiondata ?? {}, changes);
                 }),
             ),
             site.editWsCacheForKey<{ statuses: completion.ActivityCompletionStatus[] }>(statusesKey, ({ statuses }) =>
-                statuses.filter(status => status.cmid === cmid).forEach(status => (status.state = state)),
+                statuses.filter(status => status.cmid === cmid).forEach(status => (status.state = changes.state)),
             ),
         ]);
     }
@@ -452,8 +460,9 @@ export class CoreCourseProvider {
             return;
         }
 
-        void ignoreErrors(this.invalidateSections(courseId)).then(() =>
-            CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId, cmId: completionData.cmid }),
+        const { cmid } = completionData;
+        void Promise.allSettled([this.invalidateSections(courseId), this.invalidateModule(cmid)]).then(() =>
+            CoreEvents.trigger(CoreEvents.COMPLETION_MODULE_VIEWED, { courseId, cmId: cmid }),
         );
     }
 

@@ -27,9 +27,12 @@ export const TICKS: Outbox<OfflineManualCompletion> = {
     }),
 
     async send(tick, siteId) {
-        const { cmid, completed } = tick;
+        const { cmid, courseid, completed } = tick;
         await CoreCourse.markCompletedManuallyOnline(cmid, !!completed, siteId);
-        await ignoreErrors(CoreCourse.keepCompletion(tick, siteId));
+        const state = completed
+            ? CoreCourseModuleCompletionStatus.COMPLETION_COMPLETE
+            : CoreCourseModuleCompletionStatus.COMPLETION_INCOMPLETE;
+        await ignoreErrors(CoreCourse.keepCompletion(cmid, courseid, { state }, siteId));
         await ignoreErrors(CoreCourse.invalidateModule(cmid, siteId));
     },
 
