@@ -1,3 +1,5 @@
+import { defineCustomElement as defineCheckbox } from '@ionic/core/components/ion-checkbox.js';
+import { defineCustomElement as defineToggle } from '@ionic/core/components/ion-toggle.js';
 import { useApp } from '../../testing/unit/app';
 import { CoreDom } from './dom';
 import { CoreDirectivesRegistry } from './directives-registry';
@@ -191,6 +193,26 @@ describe('CoreForms', () => {
             one: 'x',
             many: '1,3',
         });
+    });
+
+    it('reads the check boxes and toggles of the screen kit', async () => {
+        defineCheckbox();
+        defineToggle();
+        const form = add(`<form>
+            <ion-checkbox name="ticked" checked>A</ion-checkbox><ion-checkbox name="empty">B</ion-checkbox>
+            <ion-toggle name="on" checked>C</ion-toggle><ion-toggle name="off">D</ion-toggle>
+            <ion-checkbox name="own" value="boots" checked>E</ion-checkbox>
+        </form>`) as HTMLFormElement;
+
+        await vi.waitFor(() =>
+            expect(CoreForms.getDataFromForm(form)).toEqual({
+                ticked: true,
+                empty: false,
+                on: true,
+                off: false,
+                own: 'boots',
+            }),
+        );
     });
 
     it('tells which form was sent', () => {

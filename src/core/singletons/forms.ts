@@ -8,6 +8,9 @@ export enum CoreFormAction {
     SUBMIT = 'submit',
 }
 
+/** The value of a ticked check box that was given none. */
+const DEFAULT_CHECKBOX_VALUE = 'on';
+
 /** Tells about forms, so that drafts of their fields can go, and reads them. */
 export class CoreForms {
     /** @param online Whether the site has the data already. */
@@ -28,8 +31,8 @@ export class CoreForms {
     }
 
     /**
-     * The values of the form's named fields. A check box gives true or false, radio buttons the value of the chosen
-     * one, a list with several choices the values joined by commas.
+     * The values of the form's named fields. A check box or toggle gives true or false, radio buttons the value of the
+     * chosen one, a list with several choices the values joined by commas.
      */
     static getDataFromForm(form: HTMLFormElement): Record<string, string | boolean> {
         const data: Record<string, string | boolean> = {};
@@ -41,6 +44,8 @@ export class CoreForms {
 
             if (field.type === 'checkbox') {
                 data[field.name] = (field as HTMLInputElement).checked;
+            } else if (isOfPlainCheckbox(field)) {
+                data[field.name] = field.value === DEFAULT_CHECKBOX_VALUE;
             } else if (field instanceof HTMLSelectElement) {
                 data[field.name] = [...field.selectedOptions].map(option => option.value).join(',');
             } else if (field.type !== 'radio' || (field as HTMLInputElement).checked) {
@@ -63,5 +68,13 @@ function isField(element: Element): element is HTMLInputElement | HTMLSelectElem
         element instanceof HTMLInputElement ||
         element instanceof HTMLSelectElement ||
         element instanceof HTMLTextAreaElement
+    );
+}
+
+/** The check boxes and toggles of the screen kit put a hidden field into the form. Values that an author gave them stay. */
+function isOfPlainCheckbox({ parentElement }: HTMLElement): boolean {
+    return (
+        !!parentElement?.matches('ion-checkbox, ion-toggle') &&
+        (parentElement as HTMLIonCheckboxElement).value === DEFAULT_CHECKBOX_VALUE
     );
 }

@@ -1,6 +1,6 @@
 import { Component } from '@angular/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
-import { useApp } from '../../../../testing/unit/app';
+import { useAccounts } from '../../../../testing/unit/account';
 import { render } from '../../../../testing/unit/render';
 import { CoreSitePlugins } from '../services/siteplugins';
 import { CoreSitePluginsCallWSDirective } from './call-ws';
@@ -11,8 +11,18 @@ import { CoreSitePluginsCallWSDirective } from './call-ws';
 })
 class VoteComponent {}
 
+@Component({
+    imports: [CoreSitePluginsCallWSDirective],
+    template: '<button core-site-plugins-call-ws name="count" (onSuccess)="answers.push($event)">Count me</button>',
+})
+class CountComponent {
+    readonly answers: unknown[] = [];
+}
+
 describe('a button of a plug-in', () => {
-    const app = useApp();
+    const { app, network, server, signIn } = useAccounts();
+    const answerOfSite = server.answer;
+    afterEach(() => void (network.answer = answerOfSite));
 
     it.each([
         [{ status: true, warnings: [] }, ['Thank you!'], []],
@@ -34,6 +44,29 @@ describe('a button of a plug-in', () => {
         expect(call).toHaveBeenCalledOnce();
         expect(toast.mock.calls.map(([text]) => text)).toEqual(thanks);
         expect(alert.mock.calls.map(([text]) => text)).toEqual(refusals);
+
+        host.destroy();
+        vi.restoreAllMocks();
+    });
+
+    it('sends each tap, and reports no success that it only remembers', async () => {
+        let count = 0;
+        server.functions['count'] = () => ({ count: ++count });
+        await signIn();
+        const alert = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        vi.spyOn(CoreDomUtils.instance, 'whileLoading').mockImplementation(action => action() as never);
+        const host = render(app, CountComponent);
+        const button = (host.location.nativeElement as HTMLElement).querySelector('button')!;
+
+        for (const answers of [[{ count: 1 }], [{ count: 1 }, { count: 2 }]]) {
+            button.click();
+            await vi.waitFor(() => expect(host.instance.answers).toEqual(answers));
+        }
+
+        network.answer = () => Promise.reject(new TypeError('Failed to fetch'));
+        button.click();
+        await vi.waitFor(() => expect(alert).toHaveBeenCalled());
+        expect(host.instance.answers).toHaveLength(2);
 
         host.destroy();
         vi.restoreAllMocks();

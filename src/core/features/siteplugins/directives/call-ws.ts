@@ -6,9 +6,10 @@ import { CoreDom } from '@core/singletons/dom';
 import { Translate } from '@core/singletons/translate';
 import { isTrueOrOne } from '@core/utils/values';
 import { CoreSitePluginsCallWSBaseDirective } from '../classes/call-ws-directive';
+import { CoreSitePlugins } from '../services/siteplugins';
 
-/** What was answered before says nothing about what somebody does now. */
-const DEED: WSPreSets = { getFromCache: false, saveToCache: false, emergencyCache: false };
+/** Options with which a call always reaches the site. */
+const ALWAYS_SEND: WSPreSets = { getFromCache: false, saveToCache: false, reusePending: false, emergencyCache: false };
 
 /** Calls a function of the site when the element is tapped. Until it has answered, further taps do nothing. */
 @Directive({ selector: '[core-site-plugins-call-ws]' })
@@ -50,15 +51,27 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
         }
     }
 
-    /** Whoever is asked before, or told afterwards, does something. */
+    /** A cached response would report success although nothing was sent. The template's own options still win. */
     protected override getPreSets(): WSPreSets | undefined {
-        const isDeed =
+        return this.isOnlyReading() ? this.preSets : { ...ALWAYS_SEND, ...this.preSets };
+    }
+
+    /** Downloads call the functions that a plug-in declares for offline use, so these change nothing on the site. */
+    private isOnlyReading(): boolean {
+        const component = this.parentContent?.component;
+        const confirmsChange =
             this.confirmMessage !== undefined ||
             this.successMessage !== undefined ||
             isTrueOrOne(this.goBackOnSuccess) ||
             isTrueOrOne(this.refreshOnSuccess);
 
-        return isDeed ? { ...DEED, ...this.preSets } : this.preSets;
+        return (
+            !confirmsChange &&
+            CoreSitePlugins.plugins
+                .filter(plugin => plugin.component === component)
+                .flatMap(({ parsedHandlers }) => Object.values(parsedHandlers ?? {}))
+                .some(({ offlinefunctions }) => !!offlinefunctions?.[this.name])
+        );
     }
 
     protected override async wsCallSuccess(result: unknown): Promise<void> {
