@@ -1,4 +1,5 @@
 import type { Route, Routes } from '@angular/router';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CoreScreen } from '@core/services/screen';
 import { conditionalRoutes } from '@core/utils/routes';
 
@@ -10,7 +11,10 @@ const badge: Route = {
 export const AddonBadgesLazyModule: Routes = [
     {
         path: '',
-        loadComponent: async () => (await import('./pages/user-badges/user-badges')).AddonBadgesUserBadgesPage,
+        ...renewedPageRoute(
+            ['courseId', 'userId'],
+            async () => (await import('./pages/user-badges/user-badges')).AddonBadgesUserBadgesPage,
+        ),
         children: conditionalRoutes([badge], () => CoreScreen.isTablet),
     },
     ...conditionalRoutes([badge], () => CoreScreen.isMobile),

@@ -1,5 +1,6 @@
 import type { Injector } from '@angular/core';
 import type { Routes } from '@angular/router';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { buildTabMainRoutes } from '@core/utils/routes';
 import { AddonCalendarIndexPage } from './pages/index/index';
@@ -21,7 +22,10 @@ export function buildRoutes(injector: Injector): Routes {
         { path: 'event/:id', loadComponent: async () => (await import('./pages/event/event')).AddonCalendarEventPage },
         {
             path: 'edit/:eventId',
-            loadComponent: async () => (await import('./pages/edit-event/edit-event')).AddonCalendarEditEventPage,
+            ...renewedPageRoute(
+                ['timestamp', 'courseId'],
+                async () => (await import('./pages/edit-event/edit-event')).AddonCalendarEditEventPage,
+            ),
             canDeactivate: [CanLeaveGuard],
         },
         ...buildTabMainRoutes(injector, { redirectTo: 'index', pathMatch: 'full' }),

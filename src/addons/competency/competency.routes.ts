@@ -1,4 +1,5 @@
 import type { Route, Routes } from '@angular/router';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CoreScreen } from '@core/services/screen';
 import { conditionalRoutes } from '@core/utils/routes';
 import { ADDON_COMPETENCY_SUMMARY_PAGE, COMPETENCIES_PAGE_NAME } from './constants';
@@ -27,7 +28,10 @@ const getCompetencyRoutes = (path: string): Routes => [
 const getCompetenciesRoutes = (path: string): Routes => [
     {
         path,
-        loadComponent: async () => (await import('./pages/competencies/competencies')).AddonCompetencyCompetenciesPage,
+        ...renewedPageRoute(
+            ['userId'],
+            async () => (await import('./pages/competencies/competencies')).AddonCompetencyCompetenciesPage,
+        ),
         children: conditionalRoutes(getCompetencyRoutes(':competencyId'), () => CoreScreen.isTablet),
     },
     ...conditionalRoutes(getCompetencyRoutes(`${path}/:competencyId`), () => CoreScreen.isMobile),
@@ -36,8 +40,11 @@ const getCompetenciesRoutes = (path: string): Routes => [
 const getCourseCompetenciesRoute = (hasHeader: boolean): Route => ({
     path: '',
     data: { hasHeader },
-    loadComponent: async () =>
-        (await import('./pages/course-competencies/course-competencies')).AddonCompetencyCourseCompetenciesPage,
+    ...renewedPageRoute(
+        ['userId'],
+        async () =>
+            (await import('./pages/course-competencies/course-competencies')).AddonCompetencyCourseCompetenciesPage,
+    ),
 });
 
 /** Somebody's learning plans, and what is in them. */

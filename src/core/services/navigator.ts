@@ -21,6 +21,7 @@ import { CoreObject } from '@core/singletons/object';
 import { makeSingleton } from '@core/singletons/singletons';
 import { isCodeMissing } from '@core/utils/missing-code';
 import { ignoreErrors } from '@core/utils/promises';
+import { LINK_INFO } from '@core/utils/routes';
 import { setBackButtonPath } from '@core/utils/screen-kit';
 import { isFalseOrZero } from '@core/utils/values';
 import { isBeingLeft, isOpeningFirstPart } from './navigator/first-part';
@@ -56,6 +57,11 @@ export interface NavigationOptions extends Transition {
     siteId?: string;
     /** Whether a page of the main menu opens inside the tab that is shown. By default, yes. */
     preferCurrentTab?: boolean;
+    /**
+     * Whether an open page has to show what the parameters name, even if it got the same ones before. `navigateToSitePath`
+     * always sets this.
+     */
+    isLink?: boolean;
 }
 
 export interface RouteOptions {
@@ -108,6 +114,7 @@ export class CoreNavigatorService {
             queryParams: this.getQueryParams(options.params),
             relativeTo: path.startsWith('/') ? null : this.getCurrentRoute(),
             replaceUrl: options.replace,
+            info: options.isLink ? LINK_INFO : undefined,
         });
 
         const go = (): Promise<boolean> => {
@@ -223,7 +230,7 @@ export class CoreNavigatorService {
 
         // Nobody who is signed in goes back to the pages for it.
         const isSigningIn = this.getCurrentPath().startsWith('/login/');
-        const options = isSigningIn ? { ...givenOptions, reset: true } : givenOptions;
+        const options = { ...givenOptions, isLink: true, ...(isSigningIn && { reset: true }) };
         const { preferCurrentTab = true } = options;
         const pagePath = path.replace(/^(\.\/|\/main\/|\/)/, '');
         const root = pagePath.split('/')[0];

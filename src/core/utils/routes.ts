@@ -1,15 +1,18 @@
 import { InjectionToken, type Injector, type Provider } from '@angular/core';
-import type {
-    ActivatedRoute,
-    Params,
-    Route,
-    Routes,
-    UrlMatcher,
-    UrlMatchResult,
-    UrlSegment,
-    UrlSegmentGroup,
+import {
+    type ActivatedRoute,
+    type ActivatedRouteSnapshot,
+    NavigationSkipped,
+    type Params,
+    type Route,
+    type Routes,
+    type UrlMatcher,
+    type UrlMatchResult,
+    type UrlSegment,
+    type UrlSegmentGroup,
 } from '@angular/router';
-import { distinctUntilChanged, type Observable } from 'rxjs';
+import { distinctUntilChanged, filter, map, merge, type Observable, tap } from 'rxjs';
+import { Router } from '@core/singletons/angular';
 import { CoreFeaturesProvider } from './feature';
 
 /** Routes that a feature adds to those of another one: inside of its page, and beside it. A plain list stands beside. */
@@ -139,9 +142,33 @@ export function matchPath(
     return { consumed: segments.slice(0, parts.length), posParams };
 }
 
-/** What a page is opened for, now and with each new link: the router keeps an open page whose path stays the same. */
+/** The `info` of a navigation whose parameters an open page has to show, even if it got the same ones before. */
+export const LINK_INFO = 'link';
+
+/**
+ * Emits the page's query parameters, now and each time that a link leads to the open page. The same link counts again,
+ * because the user may have moved on to another month or search there. Links to pages inside or above this page don't count.
+ */
 export function followParams(route: ActivatedRoute): Observable<Params> {
-    return route.queryParams.pipe(
-        distinctUntilChanged((before, after) => JSON.stringify(before) === JSON.stringify(after)),
+    let isOpened = false;
+    const isLink = (): boolean => Router.currentNavigation()?.extras.info === LINK_INFO;
+    const repeated = Router.events.pipe(
+        filter(event => event instanceof NavigationSkipped && isLink()),
+        map(() => route.snapshot.queryParams),
     );
+
+    return merge(route.queryParams, repeated).pipe(
+        filter(() => !isOpened || isTarget(route.snapshot)),
+        distinctUntilChanged((before, after) => !isLink() && JSON.stringify(before) === JSON.stringify(after)),
+        tap(() => (isOpened = true)),
+    );
+}
+
+/** Whether the navigation in progress leads to this very page. */
+export function isTarget({ pathFromRoot }: ActivatedRouteSnapshot): boolean {
+    const { finalUrl, extractedUrl } = Router.currentNavigation() ?? {};
+    const target = (finalUrl ?? extractedUrl)?.toString().replace(/[?#].*$/, '');
+    const path = pathFromRoot.flatMap(({ url }) => url.map(String)).join('/');
+
+    return !path || target === undefined || target === `/${path}`;
 }

@@ -5,6 +5,7 @@ import { provideTemplateParts } from '@core/features/compile/template-parts';
 import { provideActivityType } from '@core/features/course/activity-type';
 import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { CoreScreen } from '@core/services/screen';
 import { onAppStart } from '@core/utils/feature';
@@ -50,8 +51,10 @@ export const AddonModAssignModule = makeEnvironmentProviders([
         },
         {
             path: `${PATH}/submission`,
-            loadComponent: async () =>
-                (await import('./pages/submission-list/submission-list')).AddonModAssignSubmissionListPage,
+            ...renewedPageRoute(
+                ['status', 'groupId'],
+                async () => (await import('./pages/submission-list/submission-list')).AddonModAssignSubmissionListPage,
+            ),
             children: conditionalRoutes([getReviewRoute(':submitId')], () => CoreScreen.isTablet),
         },
         ...conditionalRoutes([getReviewRoute(`${PATH}/submission/:submitId`)], () => CoreScreen.isMobile),

@@ -7,6 +7,7 @@ import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-han
 import { registerRatedResponse } from '@core/features/rating/services/rated-responses';
 import { CoreTagFeedAreaHandler } from '@core/features/tag/classes/feed-area-handler';
 import { CoreTagAreaDelegate } from '@core/features/tag/services/tag-area-delegate';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { DATA_RATINGS } from '@core/site-protocol/data';
 import { onAppStart } from '@core/utils/feature';
@@ -17,7 +18,7 @@ import { AddonModDataPrefetchHandler } from './services/handlers/prefetch';
 
 const PATH = 'mod_data/:courseId/:cmId';
 const EDIT_PAGE = {
-    loadComponent: async () => (await import('./pages/edit/edit')).AddonModDataEditPage,
+    ...renewedPageRoute(['group'], async () => (await import('./pages/edit/edit')).AddonModDataEditPage),
     canDeactivate: [CanLeaveGuard],
 };
 
@@ -33,6 +34,7 @@ export const AddonModDataModule = makeEnvironmentProviders([
         loadScreen: async () => (await import('./components/index/index')).AddonModDataIndexComponent,
         downloads: () => AddonModDataPrefetchHandler.instance,
         instanceIdParam: 'd',
+        getLinkOptions: ({ group }) => ({ params: { group: Number(group) || undefined } }),
         schemas: [ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA],
         outboxes: [{ table: DATA_ENTRY_TABLE }],
         loadSync: async () => (await import('./services/data-sync')).AddonModDataSync,

@@ -4,6 +4,7 @@ import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/c
 import { provideActivityType } from '@core/features/course/activity-type';
 import { ACTIVITY_FEATURES } from '@core/features/course/classes/module-base-handler';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CanLeaveGuard } from '@core/guards/can-leave';
 import { CoreScreen } from '@core/services/screen';
 import { onAppStart } from '@core/utils/feature';
@@ -44,7 +45,10 @@ export const AddonModFeedbackModule = makeEnvironmentProviders([
     provideModuleRoutes(MAIN_MENU_TAB_ROUTES, [
         {
             path: `${PATH}/form`,
-            loadComponent: async () => (await import('./pages/form/form')).AddonModFeedbackFormPage,
+            ...renewedPageRoute(
+                ['page', 'preview'],
+                async () => (await import('./pages/form/form')).AddonModFeedbackFormPage,
+            ),
             canDeactivate: [CanLeaveGuard],
         },
         {

@@ -29,6 +29,7 @@ export const AddonModWorkshopModule = makeEnvironmentProviders([
         loadScreen: async () => (await import('./components/index/index')).AddonModWorkshopIndexComponent,
         downloads: () => AddonModWorkshopPrefetchHandler.instance,
         instanceIdParam: 'w',
+        getLinkOptions: ({ group }) => ({ params: { group: Number(group) || undefined } }),
         schemas: [OFFLINE_SITE_SCHEMA],
         outboxes: [ASSESSMENTS_TABLE, EVALUATE_ASSESSMENTS_TABLE, EVALUATE_SUBMISSIONS_TABLE, SUBMISSIONS_TABLE].map(
             table => ({ table }),

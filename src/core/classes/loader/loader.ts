@@ -1,9 +1,11 @@
 import { DestroyRef, inject } from '@angular/core';
-import type { ActivatedRoute } from '@angular/router';
+import { ActivatedRoute, type Params } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 
 /** Displays the data that a load has read. */
 export type ShowContent = () => void;
@@ -106,11 +108,16 @@ export class CoreLoader<Choice extends object = object> {
     private isLeft = false;
     private isSeen = true;
     private isOutdated = false;
+    private readonly route = inject(ActivatedRoute, { optional: true });
+    private links?: Subscription;
 
     constructor(private readonly options: LoaderOptions<Choice>) {
         this.choice = this.shownChoice = options.choice ?? ({} as Choice);
         this.errorText = options.errorText ?? 'core.errorloadingcontent';
-        inject(DestroyRef).onDestroy(() => (this.isLeft = true));
+        inject(DestroyRef).onDestroy(() => {
+            this.isLeft = true;
+            this.links?.unsubscribe();
+        });
     }
 
     private get list(): PagedList<Choice> | undefined {
@@ -143,6 +150,30 @@ export class CoreLoader<Choice extends object = object> {
         this.parts.push(part);
 
         return part;
+    }
+
+    /**
+     * Reads the page's query parameters, now and whenever a link leads to the open page, which then loads anew. Call this in
+     * `ngOnInit`.
+     *
+     * @param readParams Stores the parameters in the page. If it throws an error, the page shows the error and closes.
+     * @param reload Replaces the loader's `restart` for pages that do more than load.
+     */
+    follow(readParams: (params: Params) => void, reload: () => unknown = () => this.restart()): void {
+        this.links = followParams(this.route!).subscribe(params => {
+            try {
+                readParams(params);
+            } catch (error) {
+                this.leave(error);
+
+                return;
+            }
+
+            // Otherwise the first load is still to come.
+            if (this.newest) {
+                void reload();
+            }
+        });
     }
 
     /** Starts the first load, unless one has started already. */

@@ -22,7 +22,7 @@ class FormPage {
 describe('A page that belongs to one account', () => {
     const app = useApp([
         provideRouter([
-            { path: 'form', canDeactivate: [CanLeaveGuard], ...renewedPageRoute('siteId', async () => FormPage) },
+            { path: 'form', canDeactivate: [CanLeaveGuard], ...renewedPageRoute(['siteId'], async () => FormPage) },
         ]),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
     ]);

@@ -31,7 +31,7 @@ export const routes: Routes = [
         canActivate: [siteGateGuard],
         canDeactivate: [CanLeaveGuard],
         ...renewedPageRoute(
-            'siteUrl',
+            ['siteUrl'],
             async () => (await import('./pages/email-signup/email-signup')).CoreLoginEmailSignupPage,
         ),
     },
@@ -39,21 +39,21 @@ export const routes: Routes = [
         path: 'forgottenpassword',
         canActivate: [siteGateGuard],
         ...renewedPageRoute(
-            'siteUrl',
+            ['siteUrl'],
             async () => (await import('./pages/forgotten-password/forgotten-password')).CoreLoginForgottenPasswordPage,
         ),
     },
     {
         path: 'changepassword',
         ...renewedPageRoute(
-            'siteId',
+            ['siteId'],
             async () => (await import('./pages/change-password/change-password')).CoreLoginChangePasswordPage,
         ),
     },
     {
         path: 'sitepolicy',
         ...renewedPageRoute(
-            'siteId',
+            ['siteId'],
             async () => (await import('./pages/site-policy/site-policy')).CoreLoginSitePolicyPage,
         ),
     },

@@ -5,5 +5,5 @@ import { CoreSharedFilesListPage } from './pages/list/list';
 
 export const CoreSharedFilesLazyModule: Routes = [
     { path: 'choosesite', component: CoreSharedFilesChooseSitePage },
-    { path: 'list/:hash', ...renewedPageRoute('siteId', () => CoreSharedFilesListPage) },
+    { path: 'list/:hash', ...renewedPageRoute(['siteId'], () => CoreSharedFilesListPage) },
 ];

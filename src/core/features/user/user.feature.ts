@@ -49,7 +49,7 @@ export const CoreUserModule = makeEnvironmentProviders([
             {
                 path: 'user/completeprofile',
                 ...renewedPageRoute(
-                    'siteId',
+                    ['siteId'],
                     async () => (await import('./pages/complete-profile/complete-profile')).CoreUserCompleteProfilePage,
                 ),
             },

@@ -53,7 +53,7 @@ export class AddonBadgesUserBadgesPage implements OnInit {
             CoreNavigator.getRouteNumberParam('courseId', { route: this.route }) ?? 0,
             CoreNavigator.getRouteNumberParam('userId', { route: this.route }) ?? CoreSites.getCurrentSiteUserId(),
         ]),
-        AddonBadgesUserBadgesPage,
+        this.route,
     );
     protected readonly loader = new CoreLoader({
         list: this.badges,

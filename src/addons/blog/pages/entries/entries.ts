@@ -1,7 +1,6 @@
-import { Component, inject, type OnDestroy, type OnInit, type QueryList, ViewChildren } from '@angular/core';
+import { Component, inject, type OnInit, type QueryList, ViewChildren } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
-import type { Subscription } from 'rxjs';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreFileComponent } from '@core/components/file/file';
@@ -24,7 +23,6 @@ import { CoreSites } from '@core/services/sites';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { BLOG_COMMENTS, type BlogPublishState, EXTERNAL_BLOG } from '@core/site-protocol/blog';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { followParams } from '@core/utils/routes';
 import { AddonBlog, AddonBlogProvider } from '../../services/blog';
 import type { BlogEntriesFilter, BlogEntry } from '../../services/types';
 
@@ -57,7 +55,7 @@ type ShownEntry = BlogEntry & { author?: { fullname: string; profileimageurl?: s
     templateUrl: './entries.html',
     styleUrl: './entries.scss',
 })
-export class AddonBlogEntriesPage implements OnDestroy, OnInit {
+export class AddonBlogEntriesPage implements OnInit {
     @ViewChildren(CoreCommentsCommentsComponent) protected comments?: QueryList<CoreCommentsCommentsComponent>;
 
     /** Language key. */
@@ -98,7 +96,6 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
 
     /** A course has a header already. */
     protected readonly isCourseTab = !!this.route.snapshot.data['isCourseTab'];
-    private subscription?: Subscription;
 
     ngOnInit(): void {
         this.commentsEnabled = !CoreComments.areCommentsDisabledInSite();
@@ -107,11 +104,7 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
             new CoreMainMenuDeepLinkManager().treatLink();
         }
 
-        this.subscription = followParams(this.route).subscribe(() => this.show());
-    }
-
-    ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
+        this.loader.follow(() => this.readParams());
     }
 
     private async forgetEntries(): Promise<void> {
@@ -124,8 +117,7 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
         ]);
     }
 
-    /** Shows what the page was opened for. */
-    private async show(): Promise<void> {
+    private readParams(): void {
         const readParam = (name: string): number | undefined =>
             CoreNavigator.getRouteNumberParam(name, { route: this.route }) || undefined;
         const userId = readParam('userId');
@@ -153,8 +145,6 @@ export class AddonBlogEntriesPage implements OnDestroy, OnInit {
         } else {
             [this.contextLevel, this.contextInstanceId] = ['system', 0];
         }
-
-        await this.loader.restart();
     }
 
     private async logView(): Promise<void> {

@@ -35,7 +35,7 @@ export class AddonCompetencyCompetenciesPage implements AfterViewInit, OnDestroy
 
             this.competencies = new CoreListItemsManager<PlanCompetencyItem | CourseCompetencyItem, CompetenciesSource>(
                 source,
-                AddonCompetencyCompetenciesPage,
+                this.route,
             );
             this.title =
                 source instanceof AddonCompetencyPlanCompetenciesSource

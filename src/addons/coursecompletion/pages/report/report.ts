@@ -1,6 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute, type Params } from '@angular/router';
-import type { Subscription } from 'rxjs';
+import { Component, type OnInit } from '@angular/core';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -18,7 +16,6 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
 import { COURSE_COMPLETION_AGGREGATION, NOT_TRACKED_ERROR } from '@core/site-protocol/completion';
 import { ignoreErrors } from '@core/utils/promises';
-import { followParams } from '@core/utils/routes';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonCourseCompletion, type CourseCompletionStatus } from '../../services/coursecompletion';
 
@@ -37,7 +34,7 @@ import { AddonCourseCompletion, type CourseCompletionStatus } from '../../servic
     templateUrl: './report.html',
     styleUrl: './report.scss',
 })
-export class AddonCourseCompletionReportPage implements OnDestroy, OnInit {
+export class AddonCourseCompletionReportPage implements OnInit {
     courseId!: number;
     userId!: number;
     completion?: CourseCompletionStatus;
@@ -55,19 +52,15 @@ export class AddonCourseCompletionReportPage implements OnDestroy, OnInit {
         logView: () => this.logView(),
     });
 
-    private readonly route = inject(ActivatedRoute);
-    private subscription?: Subscription;
-
     protected get done(): number {
         return this.completion?.completions.filter(({ complete }) => complete).length ?? 0;
     }
 
     ngOnInit(): void {
-        this.subscription = followParams(this.route).subscribe(params => this.show(params));
-    }
-
-    ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
+        this.loader.follow(params => {
+            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { params });
+            this.userId = CoreNavigator.getRouteNumberParam('userId', { params }) || CoreSites.getCurrentSiteUserId();
+        });
     }
 
     async completeCourse(): Promise<void> {
@@ -89,19 +82,6 @@ export class AddonCourseCompletionReportPage implements OnDestroy, OnInit {
         // The lists of courses mark the completed ones.
         await ignoreErrors(CoreCourses.invalidateUserCourses());
         await this.loader.refresh();
-    }
-
-    private show(params: Params): void {
-        try {
-            this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', { params });
-            this.userId = CoreNavigator.getRouteNumberParam('userId', { params }) || CoreSites.getCurrentSiteUserId();
-        } catch (error) {
-            this.loader.leave(error);
-
-            return;
-        }
-
-        void this.loader.restart();
     }
 
     private async readCompletion(): Promise<ShowContent> {

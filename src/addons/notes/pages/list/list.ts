@@ -1,9 +1,8 @@
 import { Component, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
-import { ActivatedRoute, type Params } from '@angular/router';
+import { ActivatedRoute } from '@angular/router';
 import { IonContent } from '@ionic/angular/ion-content';
 import { IonFab } from '@ionic/angular/ion-fab';
 import { IonFabButton } from '@ionic/angular/ion-fab-button';
-import type { Subscription } from 'rxjs';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
 import { syncFirst } from '@core/classes/loader/sync-first';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
@@ -26,7 +25,6 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { NOTE_PUBLISH_STATES } from '@core/site-protocol/notes';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { followParams } from '@core/utils/routes';
 import { AddonNotesAddComponent, type AddNoteModalResult } from '../../components/add/add';
 import { AddonNotes } from '../../services/notes';
 import { AddonNotesOffline } from '../../services/notes-offline';
@@ -88,7 +86,6 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     /** The course has a header already. */
     protected readonly hasOwnHeader = !!this.route.snapshot.data['hasOwnHeader'];
 
-    private subscription?: Subscription;
     private syncListener?: ListenerHandle;
 
     ngOnInit(): void {
@@ -100,7 +97,11 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
             return;
         }
 
-        this.subscription = followParams(this.route).subscribe(params => this.show(params));
+        this.loader.follow(params => {
+            // The page of one person is that of the next, too.
+            this.userId = (this.hasOwnHeader && CoreNavigator.getRouteNumberParam('userId', { params })) || undefined;
+            this.showDelete = false;
+        });
         this.syncListener = CoreEvents.on(
             'addon_notes_autom_synced',
             ({ courseId }) => courseId === this.courseId && void this.loader.setOutdated(),
@@ -109,7 +110,6 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
     }
 
     ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
         this.syncListener?.off();
     }
 
@@ -178,13 +178,6 @@ export class AddonNotesListPage implements OnDestroy, OnInit {
 
     toggleDelete(): void {
         this.showDelete = !this.showDelete;
-    }
-
-    /** The page of one person is that of the next, too. */
-    private show(params: Params): void {
-        this.userId = (this.hasOwnHeader && CoreNavigator.getRouteNumberParam('userId', { params })) || undefined;
-        this.showDelete = false;
-        void this.loader.restart();
     }
 
     private async readNotes(type: NotePublishState, options: LoadOptions): Promise<ShowContent> {

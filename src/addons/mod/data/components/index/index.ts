@@ -1,5 +1,4 @@
-import { Component, inject, type OnDestroy } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, type OnDestroy } from '@angular/core';
 import { CoreLoader, type Load, type ShowContent } from '@core/classes/loader/loader';
 import type { SyncResult } from '@core/classes/outbox/outbox';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -73,7 +72,6 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         forget: async () => this.database && AddonModData.invalidateDatabaseWSData(this.database.id),
     });
 
-    private readonly route = inject(ActivatedRoute);
     private observers: ListenerHandle[] = [];
 
     protected get search(): DatabaseSearchState {
@@ -87,7 +85,14 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
     protected override prepare(): void {
         super.prepare();
 
-        this.entries.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
+        this.entries.follow(params => {
+            const groupId = CoreNavigator.getRouteNumberParam('group', { params }) ?? 0;
+
+            this.entries.choice = {
+                groupId: this.groupInfo ? CoreGroups.validateGroupId(groupId, this.groupInfo) : groupId,
+                search: getEmptySearch(),
+            };
+        });
         this.observers = [
             CoreEvents.on(
                 DATA_ENTRY_CHANGED,

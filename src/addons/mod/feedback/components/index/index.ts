@@ -1,7 +1,7 @@
 import { NgTemplateOutlet } from '@angular/common';
 import { Component, inject, type OnDestroy, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { distinctUntilChanged, map, skip, type Subscription } from 'rxjs';
+import { skip, type Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -18,6 +18,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { nextTick } from '@core/utils/timing';
 import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '../../services/analysis';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
@@ -126,13 +127,9 @@ export class AddonModFeedbackIndexComponent
         );
 
         // A link can lead to the other tab. Whoever comes back to the page stays where he was.
-        this.routeSubscription = route.queryParams
-            .pipe(
-                map(({ tab }) => String(tab)),
-                distinctUntilChanged(),
-                skip(1),
-            )
-            .subscribe(tab => void this.showTab(tab));
+        this.routeSubscription = followParams(route)
+            .pipe(skip(1))
+            .subscribe(({ tab }) => void this.showTab(String(tab)));
     }
 
     override ngOnDestroy(): void {

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreListItemsManager } from '@core/classes/items-management/list-items-manager';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
@@ -26,7 +26,7 @@ import type { FeedbackAttempt } from '../../services/types';
     ],
     templateUrl: './attempts.html',
 })
-export class AddonModFeedbackAttemptsPage {
+export class AddonModFeedbackAttemptsPage implements OnInit {
     private readonly route = inject(ActivatedRoute);
 
     readonly attempts = new CoreListItemsManager<FeedbackAttempt, AddonModFeedbackAttemptsSource>(
@@ -39,7 +39,7 @@ export class AddonModFeedbackAttemptsPage {
 
     protected readonly source = this.attempts.getSource();
     protected readonly loader = new CoreLoader({
-        choice: { group: CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0 },
+        choice: { group: 0 },
         list: this.attempts,
         read: async ({ group }) => {
             const { source } = this;
@@ -57,6 +57,12 @@ export class AddonModFeedbackAttemptsPage {
         errorText: 'core.course.errorgetmodule',
         logView: () => this.logView(),
     });
+
+    ngOnInit(): void {
+        this.loader.follow(
+            params => (this.loader.choice = { group: CoreNavigator.getRouteNumberParam('group', { params }) ?? 0 }),
+        );
+    }
 
     protected async changeGroup(group: number): Promise<void> {
         await this.loader.choose({ group });

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
@@ -24,7 +24,7 @@ interface Choice {
     imports: [CoreGroupSelectorComponent, CoreLoadedComponent, CoreUserAvatarComponent, LIST_PARTS, PAGE_PARTS],
     templateUrl: './nonrespondents.html',
 })
-export class AddonModFeedbackNonRespondentsPage {
+export class AddonModFeedbackNonRespondentsPage implements OnInit {
     feedback?: FeedbackRecord;
     groupInfo?: ActivityGroupInfo;
     total = 0;
@@ -36,7 +36,7 @@ export class AddonModFeedbackNonRespondentsPage {
         this.loadGroupUsers(page, group),
     );
     protected readonly loader = new CoreLoader<Choice>({
-        choice: { group: CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0 },
+        choice: { group: 0 },
         list: this.users,
         read: async ({ group }) => {
             const { cmId, courseId } = this;
@@ -60,6 +60,12 @@ export class AddonModFeedbackNonRespondentsPage {
         errorText: 'core.course.errorgetmodule',
         logView: () => this.logView(),
     });
+
+    ngOnInit(): void {
+        this.loader.follow(
+            params => (this.loader.choice = { group: CoreNavigator.getRouteNumberParam('group', { params }) ?? 0 }),
+        );
+    }
 
     private async loadGroupUsers(
         page: number,

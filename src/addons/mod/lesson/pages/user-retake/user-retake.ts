@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -51,7 +51,7 @@ interface ReportedPage {
     templateUrl: './user-retake.html',
     styleUrl: './user-retake.scss',
 })
-export class AddonModLessonUserRetakePage {
+export class AddonModLessonUserRetakePage implements OnInit {
     protected lesson?: LessonRecord;
     protected student?: LessonStudent;
     protected labels: { retake: number; label: string }[] = [];
@@ -68,12 +68,24 @@ export class AddonModLessonUserRetakePage {
         CoreNavigator.getRouteNumberParam('userId', { route: this.route }) || CoreSites.getCurrentSiteUserId();
 
     protected readonly loader = new CoreLoader<{ retake?: number }>({
-        choice: { retake: CoreNavigator.getRouteNumberParam('retake', { route: this.route }) },
+        choice: {},
         read: ({ retake }) => this.fetchData(retake),
         forget: () => AddonModLesson.invalidateContent(this.cmId, this.courseId),
         errorText: 'addon.mod_lesson.errorloading',
         logView: () => this.logView(),
     });
+
+    ngOnInit(): void {
+        this.loader.follow(
+            params => (this.loader.choice = { retake: CoreNavigator.getRouteNumberParam('retake', { params }) }),
+        );
+    }
+
+    protected async changeRetake(retake: number): Promise<void> {
+        if (await this.loader.choose({ retake })) {
+            this.logView();
+        }
+    }
 
     private async fetchData(wanted?: number): Promise<ShowContent> {
         const { cmId, courseId, userId } = this;

@@ -93,8 +93,10 @@ export class AddonModQuizReviewPage implements OnInit {
             return;
         }
 
-        this.loader.choice.page = CoreNavigator.getRouteNumberParam('page') ?? QUIZ_ALL_PAGES;
-        this.showAll = this.loader.choice.page === QUIZ_ALL_PAGES;
+        this.loader.follow(params => {
+            this.loader.choice = { page: CoreNavigator.getRouteNumberParam('page', { params }) ?? QUIZ_ALL_PAGES };
+            this.showAll = this.loader.choice.page === QUIZ_ALL_PAGES;
+        });
     }
 
     protected async changePage(page: number, slot?: number): Promise<void> {

@@ -1,5 +1,5 @@
-import { Component, inject, type OnInit } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, type OnInit } from '@angular/core';
+import type { Params } from '@angular/router';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CorePolling } from '@core/classes/polling';
@@ -75,9 +75,11 @@ export class AddonModScormIndexComponent
     protected statusMessage = '';
     protected progress?: ScormDownloadProgress;
 
-    /** The part that a link has named, until the package is opened. */
+    /** What a link wants to have played. */
+    private link?: Partial<PlayWish>;
+
+    /** The part that it names, until the package is opened. */
     private linkedSco?: number;
-    private readonly route = inject(ActivatedRoute);
     private hasPlayed = false;
 
     /** What the site has said of the user's attempts, to see whether they have gone on elsewhere. */
@@ -92,29 +94,13 @@ export class AddonModScormIndexComponent
     }
 
     override async ngOnInit(): Promise<void> {
-        const { route } = this;
-        const isLinked = CoreNavigator.getRouteBooleanParam('autoPlay', { route });
-        if (isLinked) {
-            this.organization = CoreNavigator.getRouteParam('organizationId', { route }) ?? '';
-            this.linkedSco = CoreNavigator.getRouteNumberParam('scoId', { route });
-        }
-
+        this.loader.follow(
+            params => this.readLink(params),
+            () => this.followLink(),
+        );
         await super.ngOnInit();
         this.polling.begin();
-
-        const { overview } = this;
-        if (this.isDestroyed || this.fault || !overview?.doors.length || overview.hasOffline) {
-            return;
-        }
-        if (isLinked) {
-            await this.open({
-                mode: CoreNavigator.getRouteParam('mode', { route }) || SCORM_MODES.NORMAL,
-                newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { route }),
-                isLinked,
-            });
-        } else if (overview.isSkipped) {
-            await this.open();
-        }
+        await this.openByItself();
     }
 
     override ionViewDidEnter(): void {
@@ -218,6 +204,37 @@ export class AddonModScormIndexComponent
         if (status === CoreConstants.DOWNLOADING && !this.progress) {
             // It was begun elsewhere, or the app has ended meanwhile.
             void ignoreErrors(this.download());
+        }
+    }
+
+    private readLink(params: Params): void {
+        const isLinked = CoreNavigator.getRouteBooleanParam('autoPlay', { params });
+
+        this.link = isLinked
+            ? {
+                  mode: CoreNavigator.getRouteParam('mode', { params }) || SCORM_MODES.NORMAL,
+                  newAttempt: !!CoreNavigator.getRouteBooleanParam('newAttempt', { params }),
+                  isLinked,
+              }
+            : undefined;
+        if (isLinked) {
+            this.organization = CoreNavigator.getRouteParam('organizationId', { params }) ?? '';
+            this.linkedSco = CoreNavigator.getRouteNumberParam('scoId', { params });
+        }
+    }
+
+    private async followLink(): Promise<void> {
+        await this.loader.restart();
+        await this.openByItself();
+    }
+
+    /** Opens the package without a tap, for a link or where the teacher wants it so. */
+    private async openByItself(): Promise<void> {
+        const { fault, isDestroyed, link, overview } = this;
+        const canOpen = !isDestroyed && !fault && !!overview?.doors.length && !overview.hasOffline;
+
+        if (canOpen && (link || overview.isSkipped)) {
+            await this.open(link);
         }
     }
 

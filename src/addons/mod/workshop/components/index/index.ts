@@ -1,5 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import type { Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
@@ -129,7 +128,6 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     /** The rest of the screen goes on without it. */
     protected readonly reportLoader = this.loader.addPart({ list: this.report });
 
-    private readonly route = inject(ActivatedRoute);
     private changeObserver?: ListenerHandle;
     private resumes?: Subscription;
 
@@ -149,7 +147,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     protected override prepare(): void {
         super.prepare();
 
-        this.loader.choice.groupId = CoreNavigator.getRouteNumberParam('group', { route: this.route }) ?? 0;
+        this.loader.follow(params => {
+            this.loader.choice = { groupId: CoreNavigator.getRouteNumberParam('group', { params }) ?? 0 };
+        });
         this.changeObserver = CoreEvents.on(
             WORKSHOP_CHANGED,
             ({ workshopId }) => {

@@ -1,6 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
-import { ActivatedRoute, type Params } from '@angular/router';
-import type { Subscription } from 'rxjs';
+import { Component, type OnInit } from '@angular/core';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
@@ -8,7 +6,6 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreNavigator } from '@core/services/navigator';
 import { ignoreErrors } from '@core/utils/promises';
-import { followParams } from '@core/utils/routes';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
@@ -40,7 +37,7 @@ const TYPE_GROUPS: Record<string, string[] | undefined> = {
         }
     `,
 })
-export class CoreCourseListModTypePage implements OnDestroy, OnInit {
+export class CoreCourseListModTypePage implements OnInit {
     protected title = '';
     protected sections: CourseSectionRecord[] = [];
     protected readonly loader = new CoreLoader({
@@ -50,27 +47,14 @@ export class CoreCourseListModTypePage implements OnDestroy, OnInit {
     });
     protected courseId!: number;
     private modName = '';
-    private readonly route = inject(ActivatedRoute);
-    private subscription?: Subscription;
 
     ngOnInit(): void {
-        this.subscription = followParams(this.route).subscribe(params => this.show(params));
-    }
-
-    ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
-    }
-
-    private show(params: Params): void {
-        try {
+        this.loader.follow(params => {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.modName = CoreNavigator.getRequiredRouteParam('modName', { params });
             this.title =
                 CoreNavigator.getRouteParam('title', { params }) ?? CoreCourse.translateModuleName(this.modName, '');
-            void this.loader.restart();
-        } catch (error) {
-            this.loader.leave(error);
-        }
+        });
     }
 
     private async readSections(): Promise<ShowContent> {

@@ -3,5 +3,5 @@ import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CoreLoginCredentialsPage } from './credentials';
 
 export const CoreLoginCredentialsLazyModule: Routes = [
-    { path: '', ...renewedPageRoute('siteUrl', () => CoreLoginCredentialsPage) },
+    { path: '', ...renewedPageRoute(['siteUrl'], () => CoreLoginCredentialsPage) },
 ];

@@ -3,5 +3,5 @@ import { renewedPageRoute } from '@core/components/renewed-page/renewed-page';
 import { CoreLoginReconnectPage } from './reconnect';
 
 export const CoreLoginReconnectLazyModule: Routes = [
-    { path: '', ...renewedPageRoute('siteId', () => CoreLoginReconnectPage) },
+    { path: '', ...renewedPageRoute(['siteId'], () => CoreLoginReconnectPage) },
 ];

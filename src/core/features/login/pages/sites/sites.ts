@@ -1,10 +1,13 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { ActivatedRoute } from '@angular/router';
+import type { Subscription } from 'rxjs';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import type { SiteSummary } from '@core/services/sites/types';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { followParams } from '@core/utils/routes';
 import { CoreLoginAccountsListComponent } from '../../components/accounts-list/accounts-list';
 import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
@@ -28,19 +31,28 @@ import type { GroupedAccounts } from '../../services/login-helper/types';
         }
     `,
 })
-export class CoreLoginSitesPage implements OnInit {
+export class CoreLoginSitesPage implements OnDestroy, OnInit {
     /** From one open account to another the way leads through here, too fast for anything to read. */
     protected readonly isPassed = CoreSites.isLoggedIn();
 
     accounts?: GroupedAccounts;
     protected isEditing = false;
+    private readonly route = inject(ActivatedRoute);
+    private links?: Subscription;
 
     async ngOnInit(): Promise<void> {
-        if (CoreNavigator.getRouteBooleanParam('openAddSite')) {
-            void this.add(CoreNavigator.getRouteBooleanParam('showKeyboard'));
-        }
+        // After a restart of the app, they arrive when the page is already open.
+        this.links = followParams(this.route).subscribe(params => {
+            if (CoreNavigator.getRouteBooleanParam('openAddSite', { params })) {
+                void this.add(CoreNavigator.getRouteBooleanParam('showKeyboard', { params }));
+            }
+        });
 
         this.accounts = await CoreLoginHelper.getAccountsList();
+    }
+
+    ngOnDestroy(): void {
+        this.links?.unsubscribe();
     }
 
     async choose({ id }: SiteSummary): Promise<void> {

@@ -1,6 +1,4 @@
-import { Component, inject, type OnDestroy, type OnInit, type Type } from '@angular/core';
-import { ActivatedRoute } from '@angular/router';
-import type { Subscription } from 'rxjs';
+import { Component, type OnInit, type Type } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { LoadedItemsPage } from '@core/classes/items-management/routed-items-manager-source';
 import { CoreLoader } from '@core/classes/loader/loader';
@@ -10,7 +8,6 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { Translate } from '@core/singletons/translate';
-import { followParams } from '@core/utils/routes';
 import { readArea, type TagArea } from '../../classes/tag-area';
 import { CoreTagQuery } from '../../classes/tag-query';
 import { CoreTag } from '../../services/tag';
@@ -24,7 +21,7 @@ type ShownArea = TagArea & { component?: Type<object> };
     imports: [CoreDynamicComponent, CoreLoadedComponent, PAGE_PARTS],
     templateUrl: './index-area.html',
 })
-export class CoreTagIndexAreaPage extends CoreTagQuery implements OnDestroy, OnInit {
+export class CoreTagIndexAreaPage extends CoreTagQuery implements OnInit {
     /** Each holds a part of the things. */
     protected readonly pages = new CorePages<ShownArea>(page => this.readPage(page));
     protected readonly loader = new CoreLoader({
@@ -35,21 +32,14 @@ export class CoreTagIndexAreaPage extends CoreTagQuery implements OnDestroy, OnI
 
     /** What the list of areas has read already. */
     private firstPage?: TagArea;
-    private readonly route = inject(ActivatedRoute);
-    private subscription?: Subscription;
 
     ngOnInit(): void {
-        this.subscription = followParams(this.route).subscribe(params => {
+        this.loader.follow(params => {
             this.readQuery(params);
             // After a reload only the address is left.
             const area = CoreNavigator.getRouteParam<Partial<TagArea>>('area', { params });
             this.firstPage = area?.items && (area as TagArea);
-            void this.loader.restart();
         });
-    }
-
-    ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
     }
 
     private async readPage(page: number): Promise<LoadedItemsPage<ShownArea>> {

@@ -1,7 +1,5 @@
-import { Component, inject, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
-import { ActivatedRoute, type Params } from '@angular/router';
-import type { Subscription } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
@@ -14,7 +12,6 @@ import { CoreNavigator } from '@core/services/navigator';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
-import { followParams } from '@core/utils/routes';
 import { CoreTag } from '../../services/tag';
 import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types';
 
@@ -34,7 +31,7 @@ import type { TagCloud, TagCloudTag, TagCollection } from '../../services/types'
     templateUrl: './search.html',
     styleUrl: './search.scss',
 })
-export class CoreTagSearchPage implements OnDestroy, OnInit {
+export class CoreTagSearchPage implements OnInit {
     collections: TagCollection[] = [];
     cloud?: TagCloud;
     initialSearch = '';
@@ -51,16 +48,15 @@ export class CoreTagSearchPage implements OnDestroy, OnInit {
         errorText: 'core.tag.errorloadtags',
     });
 
-    private readonly route = inject(ActivatedRoute);
-    private subscription?: Subscription;
-
     ngOnInit(): void {
         new CoreMainMenuDeepLinkManager().treatLink();
-        this.subscription = followParams(this.route).subscribe(params => this.show(params));
-    }
-
-    ngOnDestroy(): void {
-        this.subscription?.unsubscribe();
+        this.loader.follow(params => {
+            this.initialSearch = CoreNavigator.getRouteParam('query', { params }) ?? '';
+            this.loader.choice = {
+                collectionId: CoreNavigator.getRouteNumberParam('collectionId', { params }) || 0,
+                query: this.initialSearch,
+            };
+        });
     }
 
     async openTag({ name, viewurl }: TagCloudTag): Promise<void> {
@@ -69,15 +65,6 @@ export class CoreTagSearchPage implements OnDestroy, OnInit {
         await CoreNavigator.navigateToSitePath('/tag/index', {
             params: { tagName: name, collectionId: Number(tc) || this.loader.choice.collectionId },
         });
-    }
-
-    private show(params: Params): void {
-        this.initialSearch = CoreNavigator.getRouteParam('query', { params }) ?? '';
-        this.loader.choice = {
-            collectionId: CoreNavigator.getRouteNumberParam('collectionId', { params }) || 0,
-            query: this.initialSearch,
-        };
-        void this.loader.restart();
     }
 
     private async readTags({ collectionId, query }: { collectionId: number; query: string }): Promise<ShowContent> {
