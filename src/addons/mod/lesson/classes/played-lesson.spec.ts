@@ -122,7 +122,7 @@ describe('Somebody who plays a lesson', () => {
 
         return played;
     };
-    const begin = async (pageid = CHOICE): Promise<PlayedLesson> => {
+    const begin = async (pageid: number | null = CHOICE): Promise<PlayedLesson> => {
         const place = { lessonid: LESSON, retake: river.finished, timestart: 0, pageid, drafts: null };
         await AddonModLessonOffline.setPlace(place, siteId);
         const played = await open();
@@ -576,28 +576,38 @@ describe('Somebody who plays a lesson', () => {
         });
     });
 
-    test('can read what the site has refused, and sends all of it again in its order', async () => {
-        const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
-        const played = await begin();
-        const pages = [await played.readPage(CHOICE), await played.readPage(ESSAY)];
-        connection.mockReturnValue(false);
-        await played.process(pages[0], { ...RIGHT, ...WRONG });
-        await played.process(pages[1], WORDS);
-        await played.finish();
-        played.close();
+    test.each(['sending it again', 'going on with the lesson'])(
+        'can read what the site has refused, and has all of it sent in its order by %s',
+        async way => {
+            const connection = vi.spyOn(CoreNetwork.instance, 'isOnline');
+            const played = await begin();
+            const pages = [await played.readPage(CHOICE), await played.readPage(ESSAY)];
+            connection.mockReturnValue(false);
+            await played.process(pages[0], { ...RIGHT, ...WRONG });
+            await played.process(pages[1], WORDS);
+            await played.finish();
+            played.close();
 
-        connection.mockReturnValue(true);
-        // The site would take the rest, and grade the attempt without the first answer.
-        const closed = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
-        vi.spyOn(river, 'process').mockReturnValueOnce(closed);
-        await AddonModLessonSync.syncLesson(LESSON, false, siteId);
-        expect(river.log).toEqual([]);
-        const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
-        expect(others).toEqual([]);
-        expect(refused.text).toMatch(/What it eats.*Fish.*<b>Reeds<\/b>.*Your morning.*Cold &amp; wonderful.*the end/s);
+            connection.mockReturnValue(true);
+            // The site would take the rest, and grade the attempt without the first answer.
+            const closed = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+            vi.spyOn(river, 'process').mockReturnValueOnce(closed);
+            await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+            expect(river.log).toEqual([]);
+            const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
+            expect(others).toEqual([]);
+            expect(refused.text).toMatch(
+                /What it eats.*Fish.*<b>Reeds<\/b>.*Your morning.*Cold &amp; wonderful.*the end/s,
+            );
 
-        await AddonModLessonSync.sendAgain(refused.rows, siteId);
-        expect(river.log).toEqual([CHOICE, ESSAY, 'end']);
-        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
-    });
+            if (way === 'sending it again') {
+                await AddonModLessonSync.sendAgain(refused.rows, siteId);
+            } else {
+                // There is nothing left to go on with.
+                expect(await (await begin(null)).launch()).toBeUndefined();
+            }
+            expect(river.log).toEqual([CHOICE, ESSAY, 'end']);
+            expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
+        },
+    );
 });

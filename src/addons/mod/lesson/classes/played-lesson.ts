@@ -514,7 +514,8 @@ export class PlayedLesson extends CoreAttemptSession {
 
     /**
      * Queues the refused steps of the attempt again when the learner continues after them: otherwise only the remaining
-     * questions would be graded. Resolves with the stored place if any were queued.
+     * questions would be graded. If the attempt had come to its end, that is sent too. Resolves with the stored place if any
+     * steps were queued.
      */
     private async retryRefused(): Promise<LessonPlaceRow | undefined> {
         const { lesson, siteId } = this;
@@ -531,6 +532,10 @@ export class PlayedLesson extends CoreAttemptSession {
 
         for (const step of refused) {
             await CoreRefusedWork.allow(LESSON_STEPS.table, step, siteId);
+        }
+        const end = await AddonModLessonOffline.getRefusedEnd(lesson.id, place.retake, siteId);
+        if (end) {
+            await CoreRefusedWork.allow(FINISHED_LESSONS.table, end, siteId);
         }
 
         return place;

@@ -57,6 +57,14 @@ export class AddonModLessonOfflineProvider {
         return (await sortOut(db, STEPS_TABLE, rows)).refused;
     }
 
+    /** The end of an attempt, if the site has refused it. */
+    async getRefusedEnd(lessonId: number, retake: number, siteId?: string): Promise<LessonFinishedRow | undefined> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<LessonFinishedRow>(FINISHED_TABLE, { lessonid: lessonId, retake });
+
+        return (await sortOut(db, FINISHED_TABLE, rows)).refused[0];
+    }
+
     /** Whether the device has pages of an attempt, also those that the site has refused. */
     async hasSteps(lessonId: number, retake: number, siteId?: string): Promise<boolean> {
         const db = await CoreSites.getSiteDb(siteId);
