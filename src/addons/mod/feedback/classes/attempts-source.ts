@@ -19,6 +19,9 @@ export class AddonModFeedbackAttemptsSource extends CoreRoutedItemsManagerSource
     identifiableTotal = 0;
     anonymousTotal = 0;
 
+    /** Anonymous responses that were loaded, and follow once all with names are in the list. */
+    private laterItems: FeedbackAttempt[] = [];
+
     constructor(
         readonly COURSE_ID: number,
         readonly CM_ID: number,
@@ -64,15 +67,20 @@ export class AddonModFeedbackAttemptsSource extends CoreRoutedItemsManagerSource
             page,
             cmId: this.CM_ID,
         });
-        const items = [...answer.attempts, ...answer.anonattempts];
+        // Each page has the next responses of both kinds.
+        const { attempts, totalattempts } = answer;
+        const anonymous = [...(page ? this.laterItems : []), ...answer.anonattempts];
+        const countNamed = before.filter(({ userid }) => userid).length + attempts.length;
+        const hasMoreNamed = attempts.length > 0 && countNamed < totalattempts;
+        const items = hasMoreNamed ? attempts : [...attempts, ...anonymous];
 
-        this.identifiableTotal = answer.totalattempts;
+        this.laterItems = hasMoreNamed ? anonymous : [];
+        this.identifiableTotal = totalattempts;
         this.anonymousTotal = answer.totalanonattempts;
 
         return {
             items,
-            hasMoreItems:
-                items.length > 0 && before.length + items.length < answer.totalattempts + answer.totalanonattempts,
+            hasMoreItems: items.length > 0 && before.length + items.length < totalattempts + answer.totalanonattempts,
         };
     }
 }

@@ -1,5 +1,4 @@
 import type { SQLiteDB } from '@core/classes/sqlitedb';
-import { CoreCourse } from '@core/features/course/services/course';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
@@ -157,8 +156,8 @@ describe('The pages of a form', () => {
 
     test('Whoever opens the form again doesn’t wait until it is downloaded again', async () => {
         await answerOffline([0, YES], [2, { numeric_5: 1 }]);
-        const download = vi.spyOn(CoreCourse.instance, 'getModuleBasicInfoByInstance');
-        download.mockReturnValue(new Promise(() => undefined));
+        const service = AddonModFeedbackSync.instance as unknown as { updateDownload(): Promise<void> };
+        const download = vi.spyOn(service, 'updateDownload').mockReturnValue(new Promise(() => undefined));
         onTestFinished(() => download.mockRestore());
 
         expect(await sync()).toMatchObject({ updated: true });

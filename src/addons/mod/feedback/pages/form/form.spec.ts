@@ -26,7 +26,7 @@ describe('The form of a feedback', () => {
         let correct = (): void => undefined;
         Object.assign(server.functions, {
             mod_feedback_get_feedbacks_by_courses: () => ({ feedbacks: [{ id: 3, coursemodule: 50, name: 'Day' }] }),
-            mod_feedback_get_feedback_access_information: () => ({ cansubmit: true, isempty: false }),
+            mod_feedback_get_feedback_access_information: () => ({ cansubmit: true, isempty: false, isopen: true }),
             mod_feedback_get_items: () => ({ items }),
             mod_feedback_get_page_items: () => ({ items, hasprevpage: false, hasnextpage: false }),
             mod_feedback_launch_feedback: () => ({ gopage: 0 }),

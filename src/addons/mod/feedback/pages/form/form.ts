@@ -290,6 +290,10 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const preview = this.preview || !access.cansubmit || access.isempty;
+        // Answers that the device has stored can still be read here after the form has closed.
+        if (!preview && !access.isopen && !(await AddonModFeedbackOffline.getAnswers(feedback.id, siteId)).length) {
+            throw new CoreError(Translate.instant('addon.mod_feedback.feedback_is_not_open'));
+        }
         if (!preview && !this.feedback) {
             // What waits is read and changed here: it isn't sent meanwhile.
             await AddonModFeedbackSync.waitForSync(feedback.id, siteId);
