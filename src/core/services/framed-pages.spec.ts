@@ -79,6 +79,24 @@ it('keeps what a package stores for it alone, until it is removed from the devic
     expect(await first.readValues!()).toEqual([]);
 });
 
+it('limits what a package can keep, whatever its pages say', async () => {
+    const page = await open('filepool/greedy');
+    const tooMuch = 'x'.repeat(15_500_000);
+
+    for (const area of ['cookie', 'session'] as const) {
+        await save(page, [area, 'first', 'x'.repeat(1e6)]);
+        await save(page, [area, 'second', tooMuch], [area, 'third', '3']);
+        await save(page, [area, 'first', '1'], [area, 'third', tooMuch + tooMuch]);
+    }
+
+    expect((await page.readValues!()).sort()).toEqual([
+        ['cookie', 'first', '1'],
+        ['cookie', 'third', '3'],
+        ['session', 'first', '1'],
+        ['session', 'third', '3'],
+    ]);
+});
+
 it('keeps what packages store when a page that belongs to none was open while another was removed', async () => {
     const kept = await open('filepool/kept');
     await save(kept, ['local', 'page', '1']);

@@ -55,6 +55,12 @@ interface Owner {
 
 type Change = Omit<PageValueRow, 'value'> & { value: string | null };
 
+/**
+ * Bytes that a package can keep in each of its storages, with the path of its folder for each text. The five million characters that
+ * its pages are allowed fit in, whatever their language. Pages can get around the limit of their own scripts, but not around this one.
+ */
+const QUOTA = 16_000_000;
+
 /** Milliseconds in which changes are gathered: some pages write dozens of texts at once. */
 const WRITING_DELAY = 100;
 
@@ -171,7 +177,7 @@ export class CoreFramedPagesProvider {
         const values = getOrAdd(folders, folder, () => new Map<string, string>());
         if (value === null) {
             values.delete(name);
-        } else {
+        } else if (countCharacters(new Map(values).set(name, value)) <= QUOTA) {
             values.set(name, value);
         }
     }
@@ -229,21 +235,30 @@ export class CoreFramedPagesProvider {
 
 export const CoreFramedPages = makeSingleton(CoreFramedPagesProvider);
 
+const INSERT_WITHIN_QUOTA = `INSERT OR REPLACE INTO ${PAGE_VALUES_TABLE_NAME} (folder, area, name, value)
+    SELECT ?1, ?2, ?3, ?4 WHERE octet_length(?1 || ?3 || ?4) + (
+        SELECT IFNULL(SUM(octet_length(folder) + octet_length(name) + octet_length(value)), 0)
+        FROM ${PAGE_VALUES_TABLE_NAME} WHERE folder = ?1 AND area = ?2 AND name <> ?3
+    ) <= ${QUOTA}`;
+
 function writeChanges(database: SQLiteDB, changes: Change[]): Promise<unknown> {
     return database.executeBatch(
         changes.map(change => {
-            if (change.value !== null) {
-                const { sql, params } = database.getSqlInsertQuery(PAGE_VALUES_TABLE_NAME, change);
-
-                return [sql, params];
+            const { folder, area, name, value } = change;
+            if (value !== null) {
+                return [INSERT_WITHIN_QUOTA, [folder, area, name, value]];
             }
 
             return [
                 `DELETE FROM ${PAGE_VALUES_TABLE_NAME} WHERE folder = ? AND area = ? AND name = ?`,
-                [change.folder, change.area, change.name],
+                [folder, area, name],
             ];
         }),
     );
+}
+
+function countCharacters(values: Map<string, string>): number {
+    return Array.from(values).reduce((sum, [name, value]) => sum + name.length + value.length, 0);
 }
 
 function getOrAdd<Value>(map: Map<string, Value>, key: string, make: () => Value): Value {

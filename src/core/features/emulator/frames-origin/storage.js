@@ -8,6 +8,10 @@
  * @param {(change: object) => void} save
  */
 function provideStorage(values, save) {
+    // The limits of browsers, which ignore longer cookies, and drop the oldest if there are too many.
+    const COOKIE_LENGTH = 4096;
+    const COOKIES = 180;
+
     /** @param {string} area */
     const getValues = area =>
         new Map(values.filter(([ownArea]) => ownArea === area).map(([, name, value]) => [name, value]));
@@ -41,10 +45,17 @@ function provideStorage(values, save) {
                 const name = pair.includes('=') ? pair.slice(0, pair.indexOf('=')).trim() : '';
                 const cookie = end ? `${pair}; expires=${new Date(end).toUTCString()}` : pair;
 
+                const remove = (/** @type {string} */ oldName) => {
+                    cookies.delete(oldName);
+                    save({ value: ['cookie', oldName, null] });
+                };
+
                 if (end <= Date.now()) {
-                    cookies.delete(name);
-                    save({ value: ['cookie', name, null] });
-                } else if (cookies.get(name) !== cookie) {
+                    remove(name);
+                } else if (pair.length <= COOKIE_LENGTH && cookies.get(name) !== cookie) {
+                    if (!cookies.has(name) && cookies.size >= COOKIES) {
+                        remove([...cookies.keys()][0]);
+                    }
                     cookies.set(name, cookie);
                     save({ value: ['cookie', name, cookie] });
                 }

@@ -253,6 +253,11 @@ describe('storage', () => {
             'name=Bea',
         ]);
         expect(await evaluate(`localStorage.setItem('big', 'x'.repeat(6e6))`)).toContain('QuotaExceededError');
+        expect(
+            await evaluate(`document.cookie = 'long=' + 'x'.repeat(5000);
+                for (let i = 0; i < 200; i++) document.cookie = 'c' + i + '=1';
+                document.cookie.split('; ').filter(cookie => cookie !== 'c20=1').length`),
+        ).toBe(179);
     });
 
     it('is empty for the next package, also where pages go around it', async () => {
