@@ -194,4 +194,30 @@ describe('files inside of site texts', () => {
         expect(getUrl).toHaveBeenCalledOnce();
         page.destroy();
     });
+
+    it('go on playing when their copy has come, which they use once the connection drops', async () => {
+        const silence = `data:audio/wav;base64,${btoa('RIFF\x64\x1f\0\0WAVEfmt \x10\0\0\0\x01\0\x01\0\x40\x1f\0\0\x40\x1f\0\0\x01\0\x08\0data\x40\x1f\0\0'.padEnd(8044, '\x80'))}`;
+        const url = `${server.url}/pluginfile.php/1/song.wav`;
+        const getUrl = spy('getUrlByUrl').mockResolvedValue(silence);
+        const getState = spy('getFileStateByUrl').mockResolvedValue(CoreConstants.NOT_DOWNLOADED);
+        const page = NgZone.run(() => render(app, FilesComponent, { url }));
+        const video: HTMLVideoElement = page.location.nativeElement.querySelector('video');
+        video.muted = true;
+        await vi.waitFor(() => expect(video.readyState).toBeGreaterThan(0));
+        await video.play();
+        await vi.waitFor(() => expect(video.currentTime).toBeGreaterThan(0));
+
+        getUrl.mockResolvedValue('blob:copy');
+        getState.mockResolvedValue(CoreConstants.DOWNLOADED);
+        CoreEvents.trigger(await CoreFilepool.getFileEventNameByUrl(site.getId(), url), {
+            action: 'download',
+            success: true,
+        });
+        await new Promise(resolve => setTimeout(resolve, 50));
+        expect(video.src).toContain('data:');
+
+        video.dispatchEvent(new Event('error'));
+        await vi.waitFor(() => expect(video.src).toContain('blob:copy'));
+        page.destroy();
+    });
 });

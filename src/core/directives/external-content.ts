@@ -372,8 +372,16 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                 }
 
                 state = newState;
-                if (newState !== CoreConstants.DOWNLOADING) {
-                    void this.checkAndHandleExternalContent();
+                if (newState === CoreConstants.DOWNLOADING) {
+                    return;
+                }
+
+                const handle = (): unknown => this.checkAndHandleExternalContent();
+                if (isPlaying(this.element)) {
+                    // A new address would start the film or sound again, so the copy only helps out if the connection drops.
+                    this.element.addEventListener('error', handle, { once: true });
+                } else {
+                    handle();
                 }
             }),
         );
@@ -539,6 +547,10 @@ function hasFailed(element: Element | null): boolean {
     return element instanceof HTMLMediaElement
         ? !!element.error || element.networkState === HTMLMediaElement.NETWORK_NO_SOURCE
         : element instanceof HTMLImageElement && element.complete && !element.naturalWidth;
+}
+
+function isPlaying(element: Element): boolean {
+    return element instanceof HTMLMediaElement && element.played.length > 0 && !hasFailed(element);
 }
 
 /** A film or a sound that has begun to load doesn't need the attribute any more, in which the user's token may stand. */
