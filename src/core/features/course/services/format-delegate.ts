@@ -73,6 +73,14 @@ export class CoreCourseFormatDelegateService extends CoreDelegate<FormatTypeHand
         super('CoreCourseFormatDelegate');
     }
 
+    /** Waits for the plug-in that may bring the format. Call this first: the format's options are read at once. */
+    async untilKnown({ format = '' }: CourseAnyRecord): Promise<void> {
+        await this.handlersInitPromise;
+        if (!this.hasHandler(format, true)) {
+            await untilSitePluginsLoaded(SLOW_PLUGINS);
+        }
+    }
+
     displayCourseIndex(course: CourseAnyRecord): boolean {
         // The default format has an answer to the newer question, but not to the older one.
         const handler = this.getHandler(course.format ?? '', true);
@@ -151,9 +159,7 @@ export class CoreCourseFormatDelegateService extends CoreDelegate<FormatTypeHand
         message: string,
     ): Promise<Type<object> | undefined> {
         try {
-            if (!this.hasHandler(course.format ?? '')) {
-                await untilSitePluginsLoaded(SLOW_PLUGINS);
-            }
+            await this.untilKnown(course);
 
             return await this.ask<Promise<Type<object>>>(question, course);
         } catch (error) {

@@ -115,6 +115,17 @@ describe('types of activities', () => {
             return server.answer(request);
         };
         followSitePlugins();
+
+        class MeetingScreen {}
+        let isPluginThere = false;
+        // The app's own type, which the site has only by a plug-in.
+        CoreCourseModuleDelegate.registerHandler({
+            name: 'Meeting',
+            modName: 'meeting',
+            isEnabled: async () => isPluginThere,
+            getData: () => ({ icon: '', title: 'Meeting of the plug-in' }),
+            getMainComponent: async () => MeetingScreen,
+        });
         await enter('');
         await expect.poll(() => !!letCome).toBe(true);
 
@@ -123,6 +134,9 @@ describe('types of activities', () => {
         expect(module.handlerData?.buttons).toHaveLength(1);
         // A course that is nothing but this activity.
         const screen = CoreCourseModuleDelegate.getMainComponent({ id: 7 } as CourseAnyRecord, module);
+        const meeting = getModule('meeting');
+        const meetingRow = CoreCourseModuleDelegate.getModuleDataFor('meeting', meeting, 7, 1, true);
+        const meetingScreen = CoreCourseModuleDelegate.getMainComponent({ id: 7 } as CourseAnyRecord, meeting);
 
         class LogScreen {}
         const row: ModuleDisplayData = { icon: '', title: 'Talk', loading: true };
@@ -133,6 +147,7 @@ describe('types of activities', () => {
             getData: () => row,
             getMainComponent: () => LogScreen,
         });
+        isPluginThere = true;
         await CoreCourseModuleDelegate.updateHandlers();
         letCome?.();
         await expect.poll(() => module.handlerData?.loading).toBe(true);
@@ -140,6 +155,8 @@ describe('types of activities', () => {
         expect(module.handlerData).toMatchObject({ title: 'Three talks', loading: false });
         expect(module.handlerData?.buttons).toBeUndefined();
         expect(await screen).toBe(LogScreen);
+        expect((await meetingRow)?.title).toBe('Meeting of the plug-in');
+        expect(await meetingScreen).toBe(MeetingScreen);
 
         network.answer = server.answer;
     });

@@ -105,14 +105,24 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         sectionId?: number,
         forCoursePage?: boolean,
     ): Promise<ModuleDisplayData | undefined> {
-        if (!this.hasHandler(modname)) {
-            await untilSitePluginsLoaded(SLOW_PLUGINS);
-            if (!this.hasHandler(modname)) {
-                return this.getDataOfPlugin(module, courseId, sectionId, forCoursePage);
-            }
+        await this.untilKnown(modname, SLOW_PLUGINS);
+        if (!this.isKnown(modname)) {
+            return this.getDataOfPlugin(module, courseId, sectionId, forCoursePage);
         }
 
         return this.askForData(module, courseId, sectionId, forCoursePage);
+    }
+
+    /** Waits for the plug-in that may bring an activity type, or replace one that the site itself lacks, such as meetings. */
+    private async untilKnown(modname: string, limit?: number): Promise<void> {
+        await this.handlersInitPromise;
+        if (!this.isKnown(modname)) {
+            await untilSitePluginsLoaded(limit);
+        }
+    }
+
+    private isKnown(modname: string): boolean {
+        return this.hasHandler(modname, true) || this.isModuleDisabledInSite(modname);
     }
 
     /** The rest of the course doesn't wait for a plug-in that takes long to come: the row changes when it is there. */
@@ -123,7 +133,7 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         const data = await this.askForData(module, ...args);
 
         void untilSitePluginsLoaded().then(async () => {
-            if (this.hasHandler(module.modname)) {
+            if (this.hasHandler(module.modname, true)) {
                 // No copy: plug-ins go on writing into it.
                 module.handlerData = await this.askForData(module, ...args);
             }
@@ -151,9 +161,7 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
     }
 
     async getMainComponent(course: CourseAnyRecord, module: CourseModuleRecord): Promise<Type<unknown> | undefined> {
-        if (!this.hasHandler(module.modname)) {
-            await untilSitePluginsLoaded();
-        }
+        await this.untilKnown(module.modname);
 
         try {
             return await this.executeFunctionOnEnabled<Promise<Type<unknown>>>(module.modname, 'getMainComponent', [
@@ -173,6 +181,7 @@ export class CoreCourseModuleDelegateService extends CoreDelegate<ActivityTypeHa
         courseId: number,
         options?: NavigationOptions,
     ): Promise<void> {
+        await this.untilKnown(modname, SLOW_PLUGINS);
         await this.executeFunctionOnEnabled(modname, 'openActivityPage', [module, courseId, options]);
     }
 

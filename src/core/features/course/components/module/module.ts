@@ -13,6 +13,7 @@ import { CoreModIconComponent } from '@core/features/course/components/mod-icon/
 import { CoreConstants } from '@core/constants';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreFormatDatePipe } from '@core/pipes/format-date';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -153,8 +154,14 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     }
 
     private async followStatus(module: CourseModuleRecord): Promise<void> {
+        if (!CoreCourseModuleDelegate.hasHandler(module.modname, true)) {
+            // The plug-in that shows the activity can also download it.
+            await untilSitePluginsLoaded();
+        }
+
         const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
-        if (!handler || module.handlerData?.showDownloadButton === false) {
+        const isGone = this.isDestroyed || module !== this.module;
+        if (!handler || isGone || module.handlerData?.showDownloadButton === false) {
             return;
         }
 

@@ -229,6 +229,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
             course.fullname,
             true,
         );
+        await CoreCourseFormatDelegate.untilKnown(course);
 
         return CoreCourseFormatDelegate.canViewAllSections(course)
             ? [CoreCourseHelper.createAllSectionsSection(), ...prepared]
