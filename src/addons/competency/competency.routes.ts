@@ -11,8 +11,11 @@ const getPlanRoute = (path: string): Route => ({
 
 const getSummaryRoute = (path: string): Route => ({
     path: `${path}/${ADDON_COMPETENCY_SUMMARY_PAGE}`,
-    loadComponent: async () =>
-        (await import('./pages/competency-summary/competency-summary')).AddonCompetencyCompetencySummaryPage,
+    ...renewedPageRoute(
+        ['contextLevel', 'contextInstanceId'],
+        async () =>
+            (await import('./pages/competency-summary/competency-summary')).AddonCompetencyCompetencySummaryPage,
+    ),
 });
 
 /** One competency and its summary, by its id. */
@@ -51,7 +54,10 @@ const getCourseCompetenciesRoute = (hasHeader: boolean): Route => ({
 export const AddonCompetencyLearningPlansLazyModule: Routes = [
     {
         path: '',
-        loadComponent: async () => (await import('./pages/plan-list/plan-list')).AddonCompetencyPlanListPage,
+        ...renewedPageRoute(
+            ['userId'],
+            async () => (await import('./pages/plan-list/plan-list')).AddonCompetencyPlanListPage,
+        ),
         children: conditionalRoutes([getPlanRoute(':planId')], () => CoreScreen.isTablet),
     },
     ...conditionalRoutes([getPlanRoute(':planId')], () => CoreScreen.isMobile),

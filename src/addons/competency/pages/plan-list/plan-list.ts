@@ -23,11 +23,13 @@ import type { LearningPlan } from '../../services/types';
     templateUrl: './plan-list.html',
 })
 export class AddonCompetencyPlanListPage implements OnInit {
+    private readonly route = inject(ActivatedRoute);
+
     readonly plans = new CoreListItemsManager<LearningPlan, AddonCompetencyPlansSource>(
         CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonCompetencyPlansSource, [
-            CoreNavigator.getRouteNumberParam('userId', { route: inject(ActivatedRoute) }),
+            CoreNavigator.getRouteNumberParam('userId', { route: this.route }),
         ]),
-        AddonCompetencyPlanListPage,
+        this.route,
     );
 
     protected readonly loader = new CoreLoader({

@@ -33,6 +33,7 @@ import { CoreObject } from '@core/singletons/object';
 import { CoreTime } from '@core/singletons/time';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { followParams } from '@core/utils/routes';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
@@ -189,7 +190,9 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         );
         void this.discussions.start();
 
-        this.subscription = this.route.queryParams.pipe(skip(1)).subscribe(() => void this.showPostOfRoute());
+        this.subscription = followParams(this.route)
+            .pipe(skip(1))
+            .subscribe(() => void this.showPostOfRoute());
 
         await this.showPostOfRoute();
     }
