@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { submissions } from '../demo-site/content/activities/assign';
+import { assignGrades, submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
 import { COURSES } from '../demo-site/content/courses';
 import { STUDENT_ID } from '../demo-site/content/people';
@@ -9,6 +9,9 @@ import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
+
+/** An assignment with submissions to grade. */
+const POSTCARD = 21;
 
 test.beforeEach(({ site }) => {
     site.hasPlugins = true;
@@ -206,6 +209,32 @@ test('What plug-ins ask for goes with answers and submissions, also without a co
             .where({ assignment: 900 })
             .map(({ place }) => place);
     await expect.poll(getPlaces).toEqual(['In the reeds']);
+});
+
+test('What a teacher enters in a feedback field of a plug-in goes with the grade', async ({ app, site }) => {
+    const { page } = app;
+    const review = page.locator('page-addon-mod-assign-submission-review').last();
+    const stamp = review.getByRole('textbox', { name: 'Stamp' });
+    const { id: user } = site.users.first({ username: 'aiko' })!;
+    const path = `/main/home/mod_assign/${COURSES.german}/${getModuleId('assign', POSTCARD)}/submission`;
+    await app.openAs('teacher', `${path}/${user}`);
+    await review.getByRole('tab', { name: 'Grade' }).click();
+    await stamp.fill('Seen');
+    await page.getByRole('button', { name: 'Back', exact: true }).last().click();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Cancel' }).click();
+
+    await app.setOffline(true);
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
+    await expect(page.getByText('Not sent yet')).toBeVisible();
+    await app.open(`${path}/${user}`);
+    await expect(stamp).toHaveValue('Seen');
+    // It goes on to wait when only the grade is changed.
+    await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('8');
+    await review.getByRole('button', { name: 'Save', exact: true }).click();
+    await app.setOffline(false);
+    await expect
+        .poll(() => site.rows(assignGrades).where({ assignment: POSTCARD, user }), { timeout: 60_000 })
+        .toMatchObject([{ grade: 8, stamp: 'Seen' }]);
 });
 
 test('A link leads to an activity whose plug-in is still on its way', async ({ app, site }) => {

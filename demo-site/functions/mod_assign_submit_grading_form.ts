@@ -100,6 +100,7 @@ function saveGrade(
             grader: grader.id,
             grade,
             comment: form.get('assignfeedbackcomments_editor[text]') ?? former?.comment ?? '',
+            stamp: form.get('stamp') ?? former?.stamp,
             timecreated: former?.timecreated ?? now(),
             timemodified: now(),
         },

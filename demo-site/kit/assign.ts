@@ -350,8 +350,14 @@ export function describeFeedbackPlugins(call: Call, assignment: Assignment, grad
         },
         { type: 'editpdf', name: 'Annotate PDF', fileareas: [describeArea(call, assignment, ANNOTATED, id)] },
         { type: 'file', name: 'Feedback files', fileareas: [describeArea(call, assignment, FEEDBACK_FILES, id)] },
-        ...(call.site.hasPlugins ? [{ type: 'stamp', name: 'Stamp' }] : []),
+        ...(call.site.hasPlugins ? [describeStamp(grade)] : []),
     ];
+}
+
+function describeStamp(grade?: AssignGrade): PluginRecord {
+    const field = { name: 'stamp', description: 'Stamp', text: grade?.stamp ?? '', format: CoreTextFormat.FORMAT_HTML };
+
+    return { type: 'stamp', name: 'Stamp', editorfields: [field] };
 }
 
 /** A grade the way people read it. HTML. */

@@ -60,6 +60,8 @@ export interface AssignGrade {
     grade: number;
     /** HTML. */
     comment: string;
+    /** What a plug-in asks for. */
+    stamp?: string;
     timecreated: number;
     timemodified: number;
 }

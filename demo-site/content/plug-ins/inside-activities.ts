@@ -78,7 +78,7 @@ definePlugin({
     },
 });
 
-/** Feedback that decides itself whether it was changed. */
+/** A short word beside the grade. */
 definePlugin({
     component: 'assignfeedback_stamp',
     addon: 'assignfeedback_stamp',
@@ -86,13 +86,20 @@ definePlugin({
     handlers: { stamp: { delegate: 'AddonModAssignFeedbackDelegate', method: 'view' } },
     methods: {
         view: () => ({
-            templates:
-                '<ion-item><ion-label><p>{{ plugin.name }}</p>Seen by {{ userId ? "the teacher" : "nobody yet" }}</ion-label></ion-item>',
-            javascript: `({
-                hasDataChanged(assign, submission, plugin) {
-                    return this.type === plugin.type;
-                },
-            })`,
+            templates: `
+                <ion-input
+                    *ngIf="edit"
+                    name="stamp"
+                    labelPlacement="stacked"
+                    [label]="plugin.name"
+                    [value]="draft.stamp ?? plugin.editorfields[0].text"
+                ></ion-input>
+                <ion-item *ngIf="!edit && plugin.editorfields[0].text">
+                    <ion-label>
+                        <h3>{{ plugin.name }}</h3>
+                        <p>{{ plugin.editorfields[0].text }}</p>
+                    </ion-label>
+                </ion-item>`,
         }),
     },
 });

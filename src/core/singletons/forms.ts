@@ -33,12 +33,20 @@ export class CoreForms {
     /**
      * The values of the form's named fields. A check box or toggle gives true or false, radio buttons the value of the
      * chosen one, a list with several choices the values joined by commas.
+     *
+     * @param part Limits the result to the fields inside this element.
      */
-    static getDataFromForm(form: HTMLFormElement): Record<string, string | boolean> {
+    static getDataFromForm(form: HTMLFormElement, part: HTMLElement = form): Record<string, string | boolean> {
         const data: Record<string, string | boolean> = {};
 
         for (const field of form.elements) {
-            if (!isField(field) || !field.name || field.type === 'submit' || field.type === 'file') {
+            if (
+                !isField(field) ||
+                !part.contains(field) ||
+                !field.name ||
+                field.type === 'submit' ||
+                field.type === 'file'
+            ) {
                 continue;
             }
 

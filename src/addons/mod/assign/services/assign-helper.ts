@@ -343,7 +343,9 @@ export class AddonModAssignHelperProvider {
         feedback: AssignFeedbackRecord,
         siteId?: string,
     ): Promise<AssignPluginData> {
-        const pluginData: AssignPluginData = {};
+        // What still waits to be sent goes on to wait, also if the teacher changes only the grade.
+        const waiting = await ignoreErrors(this.findGradeForForm(assignId, userId, siteId));
+        const pluginData: AssignPluginData = { ...waiting?.plugindata };
 
         await Promise.all(
             getPlugins(feedback).map(plugin =>

@@ -432,13 +432,13 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         const userid = grading.userid || site.getUserId();
         const outcomes = Object.entries(grading.outcomes).map(([item, value]) => [`outcome_${item}[${userid}]`, value]);
         const form = {
+            ...grading.plugindata,
             grade,
             attemptnumber,
             addattempt,
             workflowstate,
             applytoall,
             ...Object.fromEntries(outcomes),
-            ...grading.plugindata,
         };
 
         throwWarning(

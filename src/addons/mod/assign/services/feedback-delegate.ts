@@ -100,6 +100,26 @@ export class AddonModAssignFeedbackDelegateService extends AddonModAssignPluginD
         await this.ask(args[2], 'prepareFeedbackData', args);
     }
 
+    /** What the teacher has entered for the student and not yet sent. */
+    async getPluginFeedbackDraft(
+        assignId: number,
+        userId: number,
+        plugin: AssignPluginRecord,
+        siteId?: string,
+    ): Promise<AssignFeedbackDraft | undefined> {
+        return this.tellLater(plugin, 'getDraft', [assignId, userId, siteId]);
+    }
+
+    async savePluginFeedbackDraft(
+        assignId: number,
+        userId: number,
+        plugin: AssignPluginRecord,
+        draft: AssignFeedbackDraft,
+        siteId?: string,
+    ): Promise<void> {
+        await this.ask(plugin, 'saveDraft', [assignId, userId, draft, siteId]);
+    }
+
     async discardPluginFeedbackData(
         assignId: number,
         userId: number,

@@ -41,7 +41,7 @@ export abstract class CoreSitePluginsCompileInitComponent implements OnInit, DoC
     readonly rendered = new CorePromisedValue<void>();
 
     private hasScriptFailed = false;
-    private readonly hostElement: HTMLElement = inject(ElementRef).nativeElement;
+    protected readonly hostElement: HTMLElement = inject(ElementRef).nativeElement;
 
     /** What the feature gives. */
     protected abstract readonly dataNames: readonly string[];

@@ -56,20 +56,10 @@ export class AddonModAssignFeedbackCommentsHandlerService implements AssignFeedb
 
     /** What the form begins with: what still waits, what the site has refused, or else what it has. */
     async getStartingText(assignId: number, userId: number, plugin: AssignPluginRecord): Promise<string> {
-        return (
-            (await this.getWaitingComment(assignId, userId))?.text ??
-            AddonModAssign.getSubmissionPluginText(plugin, true)
-        );
-    }
+        const own = await ignoreErrors(AddonModAssignHelper.findGradeForForm(assignId, userId));
+        const comment = own?.plugindata[FIELD] as CommentDraft | undefined;
 
-    private async getWaitingComment(
-        assignId: number,
-        userId: number,
-        siteId?: string,
-    ): Promise<CommentDraft | undefined> {
-        const own = await ignoreErrors(AddonModAssignHelper.findGradeForForm(assignId, userId, siteId));
-
-        return own?.plugindata[FIELD] as CommentDraft | undefined;
+        return comment?.text ?? AddonModAssign.getSubmissionPluginText(plugin, true);
     }
 
     /** What was typed or prepared, as the site stores it. */
@@ -92,21 +82,16 @@ export class AddonModAssignFeedbackCommentsHandlerService implements AssignFeedb
         return text !== undefined && text !== (await this.getStartingText(id, userId, plugin));
     }
 
-    /** A comment that waits goes on to wait when only the grade is changed. */
-    async prepareFeedbackData(
+    prepareFeedbackData(
         assignId: number,
         userId: number,
         _plugin: AssignPluginRecord,
         pluginData: AssignPluginData,
         siteId?: string,
-    ): Promise<void> {
+    ): void {
         const draft = this.getDraft(assignId, userId, siteId);
-        const comment = draft
-            ? { ...draft, text: draft.text && CoreTextUtils.formatHtmlLines(draft.text) }
-            : await this.getWaitingComment(assignId, userId, siteId);
-
-        if (comment) {
-            pluginData[FIELD] = comment;
+        if (draft) {
+            pluginData[FIELD] = { ...draft, text: draft.text && CoreTextUtils.formatHtmlLines(draft.text) };
         }
     }
 

@@ -1,7 +1,13 @@
 import type { RemoteFileInfo } from '@core/services/file-helper';
-import type { AssignFeedbackPluginHandler } from '../feedback-delegate';
+import type { AssignFeedbackDraft, AssignFeedbackPluginHandler } from '../feedback-delegate';
 import { getAssignPluginName } from '../plugin-parts';
-import type { AssignPluginRecord } from '../types';
+import type {
+    AssignInputData,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignRecord,
+    AssignSubmissionRecord,
+} from '../types';
 
 /**
  * Stands in for the plug-ins that the app doesn't know: what they have is shown, and can't be edited. Plug-ins of a site
@@ -23,27 +29,38 @@ export class AddonModAssignDefaultFeedbackHandler implements AssignFeedbackPlugi
         return [];
     }
 
-    hasDataChanged(): boolean | Promise<boolean> {
+    hasDataChanged(
+        _assign: AssignRecord,
+        _submission: AssignSubmissionRecord,
+        _plugin: AssignPluginRecord,
+        _inputData: AssignInputData,
+        _userId: number,
+    ): boolean | Promise<boolean> {
         return false;
     }
 
-    hasDraftData(): boolean | Promise<boolean> {
+    hasDraftData(_assignId: number, _userId: number): boolean | Promise<boolean> {
         return false;
     }
 
-    getDraft(): Record<string, unknown> | undefined {
+    getDraft(_assignId: number, _userId: number): AssignFeedbackDraft | undefined {
         return undefined;
     }
 
-    saveDraft(): void | Promise<void> {
+    saveDraft(_assignId: number, _userId: number, _draft: AssignFeedbackDraft): void | Promise<void> {
         // Nothing is kept.
     }
 
-    discardDraft(): void | Promise<void> {
+    discardDraft(_assignId: number, _userId: number): void | Promise<void> {
         // Nothing is kept.
     }
 
-    prepareFeedbackData(): void | Promise<void> {
+    prepareFeedbackData(
+        _assignId: number,
+        _userId: number,
+        _plugin: AssignPluginRecord,
+        _pluginData: AssignPluginData,
+    ): void | Promise<void> {
         // Nothing is sent.
     }
 
