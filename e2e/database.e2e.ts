@@ -84,12 +84,13 @@ test('Somebody hears of a field to fill in that the form of their teacher has no
     const { page } = app;
     const database = site.rows(databases).get(3);
     database.templates = { ...database.templates, addtemplate: '<p>[[Saying]]</p>' };
-    database.fields[1].required = true;
 
     await app.openAs('student', '/main/home/mod_data/3/6003');
     // As the site's own button leads there.
     await app.openLink(`${site.url}/mod/data/edit.php?id=6003`);
     await page.getByRole('textbox', { name: 'Saying', exact: true }).fill('Red sky at night');
+    // The device doesn't know of it yet.
+    database.fields[1].required = true;
     await page.getByRole('button', { name: 'Save' }).click();
     await expect(page.getByRole('alertdialog')).toContainText('Where from: You must supply a value here.');
     await page.getByRole('alertdialog').getByRole('button').click();

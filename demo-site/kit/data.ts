@@ -161,6 +161,8 @@ export function sortEntries(call: Call, entries: DatabaseEntry[], sort: number, 
                 return entry.created;
             case DATA_SORTS.TIME_MODIFIED:
                 return entry.modified;
+            case DATA_SORTS.APPROVED:
+                return Number(entry.approved);
             case DATA_SORTS.FIRST_NAME:
                 return author.firstname;
             case DATA_SORTS.LAST_NAME:

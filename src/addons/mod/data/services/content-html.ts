@@ -2,18 +2,19 @@ import { CoreFile } from '@core/services/file';
 import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { valueIsFileEntry } from '@core/utils/values';
-import { FIELD_TYPES, getChosen } from './field-types';
+import { FIELD_TYPES, getChosenHtml } from './field-types';
 import type { DatabaseEntryContent, DatabaseField } from './types';
 
 const escape = (text: string): string => CoreTextUtils.escapeHTML(text);
 
 /** What an entry shows of a field. A list has hundreds of them: as markup they take a fraction of the time of components. */
 export function getContentHtml(field: DatabaseField, content: DatabaseEntryContent): string {
+    const chosen = getChosenHtml(field, content);
+    if (chosen) {
+        return chosen.join('<br>');
+    }
+
     switch (field.type) {
-        case 'checkbox':
-        case 'multimenu':
-            // Each on a line of its own.
-            return getChosen(content).map(escape).join('<br>');
         case 'picture':
             return content.files
                 .slice(0, 1)

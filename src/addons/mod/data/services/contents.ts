@@ -5,7 +5,7 @@ import { DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { type DatabaseForm, getEmptyFieldForm } from '../classes/field-form';
 import { AddonModDataOffline } from './data-offline';
 import type { DatabaseOfflineRow } from './database/data';
-import { FIELD_TYPES } from './field-types';
+import { FIELD_TYPES, getChosenHtml } from './field-types';
 import type { DatabaseEntry, DatabaseEntryContent, DatabaseEntryFieldValue, DatabaseField } from './types';
 
 type Contents = DatabaseEntry['contents'];
@@ -47,13 +47,14 @@ export async function addStoredFiles(contents: Contents, row: DatabaseOfflineRow
 /** An entry without its files, as HTML: for people to read and copy, and to see whether the site has it. */
 export function describeContents(fields: DatabaseField[], contents: Contents): string {
     return fields
-        .map(({ id, name, type }) => {
+        .map(field => {
+            const { id, name, type } = field;
             const content = contents[id];
             const text = content && (FIELD_TYPES[type]?.describe?.(content) ?? content.content);
             const isLong = type === 'textarea';
             const html = isLong
                 ? CoreTextUtils.replacePluginfileUrls(text ?? '', content?.files as RemoteFileInfo[])
-                : CoreTextUtils.escapeHTML(text);
+                : ((content && getChosenHtml(field, content)?.join(', ')) ?? CoreTextUtils.escapeHTML(text));
 
             return text && `<p><strong>${name}</strong>${isLong ? `</p>${html}` : `<br>${html}</p>`}`;
         })

@@ -26,13 +26,11 @@ import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
 import { DATA_ENTRY_CHANGED } from './events';
+import { hasLanguages } from './field-types';
 import { keepLanguages } from './languages';
 import type { DatabaseEntry, DatabaseEntryFieldValue } from './types';
 
 const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
-
-/** Of texts in several languages the site shows one. */
-const LANGUAGES = /\bmultilang\b|\{\s*mlang\b/i;
 
 /** Language keys of the actions that save no values. */
 const LABELS: Partial<Record<DatabaseOfflineRow['action'], string>> = {
@@ -312,7 +310,7 @@ async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void
     const files = values
         .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
         .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
-    if (files.some(({ offline }) => offline) || (row.isfiltered === 0 && LANGUAGES.test(row.fields))) {
+    if (files.some(({ offline }) => offline) || (row.isfiltered === 0 && hasLanguages(row.fields))) {
         // Until the device has it as the site shows it, the row stays: the next one would begin with something else.
         await ignoreRefusal(readOnSite(row, siteId, false));
 

@@ -150,7 +150,7 @@ export class AddonModDataHelperProvider {
         { database, entryId, fields, form, groupId, isFiltered, knownEntry, knownTime }: EntryToSave,
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<{ entryId: number; isSent: boolean }> {
-        const notifications = findFieldErrors(fields, form, CoreNetwork.isOnline());
+        const notifications = findFieldErrors(fields, form);
         if (notifications.length) {
             throw new FieldsError(notifications);
         }

@@ -3,7 +3,7 @@ import { getEmptyFieldForm } from '../classes/field-form';
 import { getContentHtml } from './content-html';
 import { describeContents, getContents, getEmptyContent, getFormValues } from './contents';
 import { findFieldErrors } from './field-errors';
-import { FIELD_TYPES } from './field-types';
+import { FIELD_TYPES, getOptions } from './field-types';
 import type { DatabaseEntryContent, DatabaseField } from './types';
 
 const FOLDER = 'https://campus.example/webservice/pluginfile.php/9/mod_data/content/5';
@@ -65,7 +65,6 @@ describe('Fields of databases', () => {
 
     it.each([
         ['a##z##b', 'a\r\nb', ['a', 'b']],
-        // A list that ends with an empty line has an option without a name.
         ['', 'a\nb\n', []],
     ])('begins the form of the choices "%s" with those that there still are', (stored, options, chosen) => {
         const content: DatabaseEntryContent = { ...getEmptyContent(1), content: stored };
@@ -74,14 +73,30 @@ describe('Fields of databases', () => {
     });
 
     it.each([
-        ['number', 'about 3', true, 1],
-        ['number', '', true, 0],
-        ['latlong', '52.5', false, 1],
-        ['latlong', '52.5', true, 0],
-        ['text', '  ', false, 1],
-    ])('checks a %s "%s" (site asked: %s)', (type, text, isForSite, count) => {
+        ['number', 'about 3', 1],
+        ['number', '', 0],
+        ['latlong', '52.5', 1],
+        ['text', '  ', 1],
+    ])('finds what is wrong with a %s "%s"', (type, text, count) => {
         const field = { ...createField(type), required: type === 'text' };
 
-        expect(findFieldErrors([field], { 1: { ...getEmptyFieldForm(), text } }, isForSite)).toHaveLength(count);
+        expect(findFieldErrors([field], { 1: { ...getEmptyFieldForm(), text } })).toHaveLength(count);
+    });
+
+    it('takes the lines of a list for options, whatever system it was written on', () => {
+        const frog = '<span lang="en" class="multilang">Frog</span><span lang="de" class="multilang">Frosch</span>';
+        const field = createField('menu', `${frog}\r\n \r\nNewt < 5 cm\r\n`);
+        const show = (content: string): string => getContentHtml(field, { ...getEmptyContent(1), content });
+
+        expect(getOptions(field)).toEqual([frog, 'Newt < 5 cm']);
+        // The filters of the page choose the language. What the teacher hasn't written is no markup.
+        expect([frog, 'Newt < 5 cm', `${frog}!`].map(show)).toEqual([
+            frog,
+            'Newt &lt; 5 cm',
+            expect.stringMatching(/^&lt;span/),
+        ]);
+        // Earlier versions of the app have stored the end of the line, too.
+        const stored = { ...getEmptyContent(1), content: 'Newt < 5 cm\r' };
+        expect(FIELD_TYPES['menu']!.toForm(stored, field)).toEqual({ text: 'Newt < 5 cm' });
     });
 });

@@ -32,11 +32,8 @@ interface FieldType {
     /** What a search asks for, by the end of its name. Nothing when the user left the field empty. */
     toSearch?(form: FieldForm): Record<string, unknown> | undefined;
 
-    /** A language key that says why the site would refuse it. */
+    /** A language key that says what is wrong: the site would refuse it, or take it and lose a part. */
     findError?(form: FieldForm): string | undefined;
-
-    /** The same for what the site would take, and lose. */
-    findMistake?(form: FieldForm): string | undefined;
 }
 
 const { ALT_TEXT, DAY, FILE, FORMAT, LATITUDE, LINK_TEXT, LONGITUDE, MONTH, URL, YEAR } = DATA_SUBFIELDS;
@@ -59,7 +56,13 @@ const NUMBER: FieldType = {
     toItems: ({ text }) => [{ value: readNumber(text) }],
     toSearch: ({ text }) => (text ? { '': String(readNumber(text)) } : undefined),
     describe: ({ content }) => (isNaN(Number(content)) ? toText(content) : formatFloat(content)),
-    findMistake: ({ text }) => findWords(text),
+    findError: ({ text }) => findWords(text),
+};
+
+const CHOICE: FieldType = {
+    ...TEXT,
+    // Earlier versions of the app have stored the end of the option's line as well.
+    toForm: ({ content }) => ({ text: (content ?? '').replace(/\r$/, '') }),
 };
 
 const CHOICES: FieldType = {
@@ -75,7 +78,6 @@ const CHOICES: FieldType = {
         chosen.length
             ? { '': chosen, ...(isAllRequired ? { [DATA_SEARCH_SUFFIXES.ALL_REQUIRED]: true } : {}) }
             : undefined,
-    describe: content => getChosen(content).join(', '),
 };
 
 const FILES: FieldType = {
@@ -87,8 +89,8 @@ const FILES: FieldType = {
 
 export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
     text: TEXT,
-    menu: TEXT,
-    radiobutton: TEXT,
+    menu: CHOICE,
+    radiobutton: CHOICE,
     number: NUMBER,
     checkbox: CHOICES,
     multimenu: CHOICES,
@@ -133,8 +135,10 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
         toSearch: ({ text, extra }) =>
             text && extra ? { '': [text, extra].map(value => String(readCoordinate(value))) } : undefined,
         describe: ({ content, content1 }) => [content, content1].filter(Boolean).join(', '),
-        findError: ({ text, extra }) => (!text === !extra ? undefined : 'addon.mod_data.latlongboth'),
-        findMistake: ({ text, extra }) => [text, extra].map(readCoordinate).map(String).map(findWords).find(Boolean),
+        findError: ({ text, extra }) =>
+            !text === !extra
+                ? [text, extra].map(readCoordinate).map(String).map(findWords).find(Boolean)
+                : 'addon.mod_data.latlongboth',
     },
     date: {
         toForm: ({ content }) => ({ text: content ? getDay(Number(content)) : '' }),
@@ -156,9 +160,19 @@ export const FIELD_TYPES: Partial<Record<string, FieldType>> = {
     },
 };
 
-/** What was chosen of several options. */
-export function getChosen({ content }: Content): string[] {
-    return (content ?? '').split(DATA_OPTION_SEPARATOR).filter(Boolean);
+/** The options that an entry has of a field, as HTML. Undefined for fields without options. */
+export function getChosenHtml(field: DatabaseField, { content }: Content): string[] | undefined {
+    if (!['checkbox', 'menu', 'multimenu', 'radiobutton'].includes(field.type)) {
+        return undefined;
+    }
+
+    const options = getOptions(field);
+    const chosen = (content ?? '').split(FIELD_TYPES[field.type] === CHOICES ? DATA_OPTION_SEPARATOR : /\r?$/);
+
+    // The filters keep the reader's language of what the teacher wrote in several. Nothing else is markup.
+    return chosen
+        .filter(Boolean)
+        .map(option => (hasLanguages(option) && options.includes(option) ? option : CoreTextUtils.escapeHTML(option)));
 }
 
 /** As the site reads it: some keyboards only have a comma. What is no number stays. */
@@ -176,10 +190,13 @@ function findWords(text: string): string | undefined {
     return unformatFloat(text, true) === false ? 'addon.mod_data.errornumber' : undefined;
 }
 
-/** What the user can choose. Lists that were written on some systems have another sign at the end of lines. */
-export function getOptions({ param1, type }: DatabaseField): string[] {
-    return (param1 ?? '').split(type === 'checkbox' || type === 'multimenu' ? /\r?\n/ : '\n');
+/** What the user can choose, as the site stores it: each line of a list. Lists that were written on Windows end lines otherwise. */
+export function getOptions({ param1 }: DatabaseField): string[] {
+    return (param1 ?? '').split(/\r?\n/).filter(line => line.trim());
 }
+
+/** Whether a text has a version for each of several languages, of which the site or the app shows one. */
+export const hasLanguages = (text: string): boolean => /\bmultilang\b|\{\s*mlang\b/i.test(text);
 
 /** Sites keep days as their first moment in Greenwich. */
 function getDay(seconds: number): string {

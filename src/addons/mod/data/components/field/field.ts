@@ -9,7 +9,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { DATA_COMPONENT } from '../../component';
 import type { FieldForm } from '../../classes/field-form';
-import { getOptions } from '../../services/field-types';
+import { getOptions, hasLanguages } from '../../services/field-types';
 import type { DatabaseActivity, DatabaseField } from '../../services/types';
 
 /** Asks for a field of an entry, in a form or search. */
@@ -42,14 +42,19 @@ export class AddonModDataFieldComponent implements OnInit {
 
     protected readonly component = DATA_COMPONENT;
     protected readonly textControl = new FormControl<string | null>('');
-    protected options: string[] = [];
+    protected options: { value: string; label: string }[] = [];
 
     /** The field's name in plain words. Controls take it only once. */
     protected label?: string;
 
     async ngOnInit(): Promise<void> {
-        this.options = getOptions(this.field);
         this.textControl.setValue(this.form?.text ?? '');
+        this.options = await Promise.all(
+            getOptions(this.field).map(async value => ({
+                value,
+                label: hasLanguages(value) ? await getPlainName(value) : value,
+            })),
+        );
         this.label = await getPlainName(this.field.name);
     }
 
@@ -61,7 +66,9 @@ export class AddonModDataFieldComponent implements OnInit {
         const { form } = this;
 
         if (form) {
-            form.chosen = this.options.filter(one => (one === option ? isChosen : form.chosen.includes(one)));
+            form.chosen = this.options
+                .map(({ value }) => value)
+                .filter(value => (value === option ? isChosen : form.chosen.includes(value)));
         }
     }
 

@@ -1,9 +1,10 @@
-import { Component, Input, type OnInit } from '@angular/core';
+import { Component, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { CoreComboboxComponent } from '@core/components/combobox/combobox';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import { CoreTag } from '@core/features/tag/services/tag';
+import { focusRefusedField } from '@core/services/utils/dom/page-focus';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { DATA_SORTS } from '@core/site-protocol/data';
@@ -11,6 +12,7 @@ import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { formatFloat } from '@core/utils/numbers';
 import { type DatabaseForm, type FieldForm, getEmptyFieldForm } from '../../classes/field-form';
+import { findFieldErrors } from '../../services/field-errors';
 import { FIELD_TYPES } from '../../services/field-types';
 import type { DatabaseSearchState } from '../../services/search-state';
 import { type FilledTemplate, TemplateFiller } from '../../services/templates';
@@ -40,7 +42,8 @@ export class AddonModDataSearchComponent implements OnInit {
 
     protected state!: DatabaseSearchState;
     protected template!: FilledTemplate;
-    protected readonly sorts = [
+    protected readonly errors: Record<string, string> = {};
+    protected readonly sorts: { value: number; label: string }[] = [
         { value: DATA_SORTS.TIME_ADDED, label: 'addon.mod_data.timeadded' },
         { value: DATA_SORTS.TIME_MODIFIED, label: 'addon.mod_data.timemodified' },
         { value: DATA_SORTS.FIRST_NAME, label: 'addon.mod_data.authorfirstname' },
@@ -51,6 +54,7 @@ export class AddonModDataSearchComponent implements OnInit {
     protected fieldSorts?: { value: number; label: string }[];
 
     private form: DatabaseForm = {};
+    private readonly element = inject<ElementRef<HTMLElement>>(ElementRef).nativeElement;
     private readonly author: Record<string, { text: string }> = {};
 
     async ngOnInit(): Promise<void> {
@@ -60,6 +64,9 @@ export class AddonModDataSearchComponent implements OnInit {
         this.form = Object.fromEntries(this.fields.map(field => [field.id, readForm(field, known)]));
         for (const name of ['firstname', 'lastname']) {
             this.author[name] = { text: CoreTextUtils.parseJSON(known.get(name) ?? '""', '') };
+        }
+        if (this.database.approval) {
+            this.sorts.push({ value: DATA_SORTS.APPROVED, label: 'addon.mod_data.approved' });
         }
         this.template = this.fillTemplate();
         this.fieldSorts = await Promise.all(
@@ -71,6 +78,11 @@ export class AddonModDataSearchComponent implements OnInit {
         const { state } = this;
 
         if (state.searchingAdvanced) {
+            if (this.findErrors()) {
+                await focusRefusedField(this.element);
+
+                return;
+            }
             state.advanced = this.getSearchDataFromForm();
         }
         state.searching = state.searchingAdvanced ? state.advanced.length > 0 : !!state.text;
@@ -81,13 +93,26 @@ export class AddonModDataSearchComponent implements OnInit {
         await ModalController.dismiss();
     }
 
+    /** Whether a field has something that can't be searched for, such as a latitude alone. Its reason is shown there. */
+    private findErrors(): boolean {
+        const errors = findFieldErrors(
+            // An empty field is left out of the search.
+            this.fields.map(field => ({ ...field, required: false })),
+            this.form,
+        );
+        Object.keys(this.errors).forEach(name => delete this.errors[name]);
+        errors.forEach(({ fieldname, notification }) => (this.errors[fieldname] = notification));
+
+        return errors.length > 0;
+    }
+
     private fillTemplate(): FilledTemplate {
-        const { author, database, fields, form } = this;
+        const { author, database, errors, fields, form } = this;
         const filler = new TemplateFiller(database, fields);
         const html = filler.fill('SEARCH', {
             getField: field => ({
                 component: AddonModDataFieldComponent,
-                inputs: { mode: 'search', field, database, form: form[field.id] },
+                inputs: { mode: 'search', field, database, form: form[field.id], errors },
             }),
             getToken(name) {
                 if (name in author) {
