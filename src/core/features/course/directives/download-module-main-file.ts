@@ -3,6 +3,7 @@ import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
+import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import type { CourseModuleRecord } from '../services/types';
 
 /** Opens the main file of an activity on a click, after downloading it where that is needed. */
@@ -34,12 +35,15 @@ export class CoreCourseDownloadModuleMainFileDirective implements OnInit {
             const courseId = Number(this.courseId) || this.module?.course;
             const module = this.module ?? (await CoreCourse.getModule(Number(this.moduleId), courseId));
 
+            const downloads = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
+
             await CoreCourseHelper.downloadModuleAndOpenFile(
                 module,
                 courseId ?? module.course,
-                this.component ?? '',
+                this.component ?? downloads?.component ?? '',
                 this.componentId ?? module.id,
-                this.files,
+                // Courses list their modules without files.
+                this.files?.length ? this.files : await CoreCourse.getModuleContents(module),
             );
         }, 'core.errordownloading');
     }
