@@ -132,7 +132,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
             // What the user has written stays on the device, unless its form has it. An action that they no longer want is
             // forgotten.
-            if (work && isNew && (newer.own === undefined || this.getOutbox(work.source).hasDraft)) {
+            const isForgotten =
+                (newer.own === undefined && !newer.isKept) || (work && this.getOutbox(work.source).hasDraft);
+            if (work && isNew && isForgotten) {
                 await this.discard(work.source, JSON.parse(newer.row) as object, siteId);
             }
 

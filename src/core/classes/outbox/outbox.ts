@@ -83,6 +83,9 @@ export interface Comparison {
      * approves, hands in or grades it.
      */
     own?: string;
+
+    /** Whether the row stays on the device if the user declines, although it has no `own` version. Grades and comments do. */
+    isKept?: boolean;
 }
 
 /** Newer work on the site that holds back a row. */

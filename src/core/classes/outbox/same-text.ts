@@ -1,5 +1,6 @@
+import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
-import { CoreFileHelper, type FileItem } from '@core/services/file-helper';
+import { CoreFileHelper, type FileItem, type RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 
 /** How far the app's estimate of the site's time may be off, in seconds. */
@@ -87,6 +88,26 @@ export async function hasSameFiles(own: readonly FileItem[], onSite: readonly Fi
         );
 
     return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
+}
+
+/**
+ * Whether the site has the files that a row was sent with. The device has deleted its own files since and knows only their
+ * number. One of them may have taken the place of a file with the same name.
+ *
+ * @param time When the site's record was last changed before the row was sent, in seconds.
+ */
+export function hasSentFiles(
+    onSite: readonly RemoteFileInfo[],
+    { offline, online }: OfflineFilesSummary,
+    time: number,
+): boolean {
+    const sent = onSite.filter(({ filename }) => !online.some(file => file.filename === filename));
+
+    return (
+        onSite.length === online.length + offline &&
+        sent.length === offline &&
+        sent.every(({ timemodified }) => Number(timemodified) > time)
+    );
 }
 
 /** The file names of a text's pictures and links. Full URLs can differ from one response to the next. */

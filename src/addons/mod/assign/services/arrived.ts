@@ -1,5 +1,6 @@
-import { hasSameWords } from '@core/classes/outbox/same-text';
+import { hasSameWords, hasSentFiles } from '@core/classes/outbox/same-text';
 import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import type { RemoteFileInfo } from '@core/services/file-helper';
 import type {
     AssignFeedbackRecord,
     AssignOfflineGradeRow,
@@ -31,7 +32,7 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
     return (
         !!onSite &&
         (!text || hasText(find('onlinetext'), text.text)) &&
-        (!files || hasFiles(find('file'), files, sent.onlinetimemodified)) &&
+        (!files || hasSentFiles(getFiles(find('file')), files, sent.onlinetimemodified)) &&
         (!Object.keys(others).length || onSite.timemodified > sent.onlinetimemodified)
     );
 }
@@ -76,22 +77,5 @@ function hasText(plugin: AssignPluginRecord | undefined, text: string): boolean 
     return hasSameWords(html, text);
 }
 
-/**
- * The device keeps only the number of its own files. One that takes the place of another may have its name.
- *
- * @param time When the submission was last changed on the site before.
- */
-function hasFiles(
-    plugin: AssignPluginRecord | undefined,
-    { online, offline }: OfflineFilesSummary,
-    time: number,
-): boolean {
-    const files = plugin?.fileareas?.flatMap(area => area.files ?? []) ?? [];
-    const own = files.filter(({ filename }) => !online.some(file => file.filename === filename));
-
-    return (
-        files.length === online.length + offline &&
-        own.length === offline &&
-        own.every(({ timemodified }) => Number(timemodified) > time)
-    );
-}
+const getFiles = (plugin?: AssignPluginRecord): RemoteFileInfo[] =>
+    plugin?.fileareas?.flatMap(({ files = [] }) => files) ?? [];

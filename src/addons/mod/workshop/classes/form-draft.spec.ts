@@ -1,6 +1,5 @@
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
-import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { FormDraft } from './form-draft';
 
@@ -60,33 +59,5 @@ describe('What is entered into a form of a workshop', () => {
         form.close();
         await expect.poll(async () => (await open('', '0')).values.title).toBe('Late noon');
         (await open('', '0')).drop();
-    });
-
-    test('What the site had when the work was written that it refused is nothing newer', async () => {
-        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(true);
-        const form = await open('Refused', '5');
-        const known = [{ filename: 'reeds.jpg' }];
-        const confirm = (title: string, version: string, files = known): Promise<void> =>
-            form.confirmReplacing(
-                values => values.title,
-                async () => ({ values: { title }, version, files }),
-                { known, own: known },
-            );
-        form.values.title = 'Written again';
-
-        await confirm('Known', '5');
-        expect([ask.mock.calls.length, form.version]).toEqual([0, '5']);
-
-        await confirm('From the laptop', '6');
-        // The user has seen it: nobody asks again when it is sent later.
-        expect([ask.mock.calls.length, form.version]).toEqual([1, '6']);
-
-        await confirm('Refused', '7', [...known, { filename: 'mud.jpg' }]);
-        expect([ask.mock.calls.length, form.version]).toEqual([2, '7']);
-
-        // Of what the device has sent itself it knows the text, and not the time. Earlier versions only knew the time.
-        await confirm('As it was sent', '7 text');
-        await confirm('As it was sent', '8 text');
-        expect(ask).toHaveBeenCalledTimes(2);
     });
 });

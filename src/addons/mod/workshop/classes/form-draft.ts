@@ -1,11 +1,8 @@
-import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
-import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { WORKSHOP_COMPONENT } from '../component';
-import { isSameVersion } from '../services/versions';
 
 /** What a form began with. */
 export interface Beginning<Values> {
@@ -107,35 +104,6 @@ export class FormDraft<Values extends object> {
                 this.draft.replace('');
             }
         }
-    }
-
-    /**
-     * Asks before the form replaces something newer than what it was made of. What waits, or was refused, was made of that, too.
-     *
-     * @param describe HTML of what people compare.
-     * @param files Those that the form began with, and its own, where it takes any.
-     */
-    async confirmReplacing(
-        describe: (values: Values) => string,
-        readOnSite: () => Promise<(Beginning<Values> & { files?: readonly FileItem[] }) | undefined>,
-        files: Record<'known' | 'own', readonly FileItem[]> = { known: [], own: [] },
-    ): Promise<void> {
-        let { version } = this;
-
-        await confirmReplacing({
-            known: describe(this.original) + describeFiles(files.known),
-            own: describe(this.values) + describeFiles(files.own),
-            readOnSite: async () => {
-                const onSite = await readOnSite();
-                version = onSite?.version ?? version;
-
-                return onSite && !isSameVersion(version, this.version)
-                    ? describe(onSite.values) + describeFiles(onSite.files)
-                    : undefined;
-            },
-        });
-        // The user has seen it: it doesn't hold back what is sent later.
-        this.beginning = { values: this.original, version };
     }
 
     /** The user leaves the form as it is. It goes on should they come back to it after all. */

@@ -1,10 +1,8 @@
 import type { Comparison, Outbox, OutboxItem } from '@core/classes/outbox/outbox';
-import { getAttemptedRows } from '@core/classes/outbox/rows';
-import { hasSameFiles, hasSameWords } from '@core/classes/outbox/same-text';
+import { hasSameFiles, hasSameWords, hasSentFiles } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import type { FileItem } from '@core/services/file-helper';
-import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
@@ -26,10 +24,12 @@ import { parseFields } from './form-fields';
 import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
 import {
     getAssessmentEvaluation,
+    getEvaluatedVersion,
     getEvaluationVersion,
     getSubmissionEvaluation,
     getSubmissionVersion,
     getVersion,
+    hasSeenEvaluation,
     isRewritten,
     isSameVersion,
 } from './versions';
@@ -46,7 +46,7 @@ interface WorkshopRow {
 /** What is special about one kind of work in workshops. */
 interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<
     Outbox<Row>,
-    'compare' | 'findNewer' | 'isOnSite'
+    'compare' | 'findNewer' | 'isOnSite' | 'versions'
 > {
     /** Asks the site what it has now. */
     readOnSite(row: Row, siteId: string): Promise<OnSite>;
@@ -60,64 +60,72 @@ interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<
     /** Asks for what screens show of it, so that the device has it when the connection ends. */
     readAgain(row: Row, siteId: string): Promise<unknown>[];
     isSame(row: Row, onSite: OnSite, siteId: string): boolean | Promise<boolean>;
-    getVersion(onSite: OnSite): string;
-    compare(row: Row, onSite: OnSite, siteId: string): Comparison | Promise<Comparison>;
 
-    /** For evaluations: whether the work that they are about has changed. */
-    isRewritten?(row: Row, onSite: OnSite): boolean;
+    /** Whether the site has what this device has sent earlier. Its files may be gone. */
+    isWrittenBy(sent: Row, onSite: OnSite, row: Row): boolean;
+    getVersion(onSite: OnSite): string;
+
+    /** Whether the row's author has seen what the site has now. Defaults to comparing the versions. */
+    isSeen?(row: Row, onSite: OnSite): boolean;
+    compare(row: Row, onSite: OnSite, siteId: string): Comparison | Promise<Comparison>;
 
     /** Language key of what tells the user that somebody was faster. */
     newerText: string;
 }
 
 function createOutbox<Row extends WorkshopRow, OnSite>({
+    compare,
+    getVersion: getVersionOf,
+    isReadBack,
+    isSame,
+    isSeen = (row, onSite) => isSameVersion(getVersionOf(onSite), row.version),
+    isWrittenBy,
     newerText,
     readAgain,
-    ...work
+    readOnSite,
+    ...outbox
 }: WorkshopWork<Row, OnSite>): Outbox<Row> {
-    const outbox: Outbox<Row> = {
-        ...work,
+    return {
+        ...outbox,
 
-        async send(row, siteId, compare) {
+        async send(row, siteId, compareAgain) {
             // After a refusal, too: the workshop may be in another phase.
-            const result = await work
-                .send(row, siteId, compare)
+            const result = await outbox
+                .send(row, siteId, compareAgain)
                 .finally(() => AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId));
             void Promise.allSettled(readAgain(row, siteId));
-            if (work.isReadBack?.(row)) {
-                await ignoreRefusal(work.readOnSite(row, siteId));
+            if (isReadBack?.(row)) {
+                await ignoreRefusal(readOnSite(row, siteId));
             }
 
             return result;
         },
 
-        isOnSite: async (row, siteId) => work.isSame(row, await work.readOnSite(row, siteId), siteId),
+        isOnSite: async (row, siteId) => isSame(row, await readOnSite(row, siteId), siteId),
 
-        compare: async (row, siteId) => work.compare(row, await work.readOnSite(row, siteId), siteId),
+        versions: {
+            column: 'version',
 
-        async findNewer(row, siteId) {
-            const onSite = await work.readOnSite(row, siteId);
-            if (work.isRewritten?.(row, onSite)) {
-                // The page of the evaluation must show the new work, not the cached one.
-                await AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId);
+            async read(row, siteId) {
+                const onSite = await readOnSite(row, siteId);
+                if (isSeen(row, onSite)) {
+                    return undefined;
+                }
 
-                return Translate.instant(newerText);
-            }
-            if (isSameVersion(work.getVersion(onSite), row.version)) {
-                return undefined;
-            }
+                return {
+                    id: getVersionOf(onSite),
+                    reason: Translate.instant(newerText),
+                    isWrittenBy: sent => isWrittenBy(sent, onSite, row),
+                    async compare() {
+                        // The page of the work must show the new version, not the cached one.
+                        await AddonModWorkshop.invalidateContentById(row.workshopid, row.courseid, siteId);
 
-            // What was sent without a receipt, and replaced since, is no change of others.
-            const { blockId } = work.getItem(row);
-            const begun = await getAttemptedRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
-            const own = begun.filter(other => work.getItem(other).blockId === blockId);
-            const isOwn = (await Promise.all(own.map(async other => work.isSame(other, onSite, siteId)))).some(Boolean);
-
-            return isOwn ? undefined : Translate.instant(newerText);
+                        return compare(row, onSite, siteId);
+                    },
+                };
+            },
         },
     };
-
-    return outbox;
 }
 
 export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmission | undefined>({
@@ -138,7 +146,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         folder: row.action === 'delete' ? undefined : getSubmissionFolder(row.workshopid),
     }),
 
-    async send(row, siteId) {
+    async send(row, siteId, compareAgain) {
         const { action, content, submissionid, title, workshopid } = row;
         if (action === 'delete') {
             await AddonModWorkshop.deleteSubmissionOnline(submissionid, siteId);
@@ -152,6 +160,10 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         const draftId =
             files &&
             (await sendFiles(row, files, await AddonModWorkshopOffline.getSubmissionFiles(row, siteId), siteId));
+        if (draftId) {
+            // They have been uploaded meanwhile.
+            await compareAgain();
+        }
 
         const update = (id: number): Promise<void> =>
             AddonModWorkshop.updateSubmissionOnline(id, title, content, draftId, siteId);
@@ -168,6 +180,7 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
                 if (!onSite) {
                     throw error;
                 }
+                await compareAgain();
                 ({ id } = onSite);
                 await update(id);
             }
@@ -219,14 +232,17 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
         return { onSite, own };
     },
 
+    // What is gone can't be deleted again.
+    isSeen: (row, onSite) =>
+        (!onSite && row.action === 'delete') || isSameVersion(getSubmissionVersion(onSite), row.version),
+
     async isSame(row, onSite, siteId) {
         if (!onSite || row.action === 'delete') {
             return !onSite && row.action === 'delete';
         }
 
         return (
-            getTitle(onSite).trim() === row.title.trim() &&
-            hasSameWords(onSite.content, row.content) &&
+            hasSameTexts(row, onSite) &&
             (row.attachmentsid === null ||
                 (await hasSameFiles(
                     await AddonModWorkshopOffline.getSubmissionFiles(row, siteId),
@@ -234,6 +250,17 @@ export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmissio
                 )))
         );
     },
+
+    isWrittenBy: (sent, onSite) =>
+        !!onSite &&
+        sent.action !== 'delete' &&
+        hasSameTexts(sent, onSite) &&
+        (sent.attachmentsid === null ||
+            hasSentFiles(
+                onSite.attachmentfiles ?? [],
+                JSON.parse(sent.attachmentsid) as OfflineFilesSummary,
+                getTime(sent),
+            )),
 });
 
 export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessment & { form: WorkshopAssessmentForm }>({
@@ -265,10 +292,13 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
         };
     },
 
-    async send(row, siteId) {
+    async send(row, siteId, compareAgain) {
         const { feedback, fields, files } = readAssessment(row);
         const stored = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
         const draftId = files && (await sendFiles(row, files, stored, siteId));
+        if (draftId) {
+            await compareAgain();
+        }
 
         await AddonModWorkshop.updateAssessmentOnline(
             row.assessmentid,
@@ -309,27 +339,25 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
         };
     },
 
-    async isSame(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
-        const { feedback, fields, files } = readAssessment(row);
-        const answers = parseFields(toSiteFields(fields));
+    async isSame(row, onSite, siteId) {
+        const { files } = readAssessment(row);
 
         return (
-            answers.every(({ chosenlevelid, grade, number, peercomment = '' }) => {
-                const current = form.current[number - 1];
-
-                return (
-                    !!current &&
-                    Number(current.chosenlevelid ?? 0) === Number(chosenlevelid ?? 0) &&
-                    Number(current.grade ?? 0) === Number(grade ?? 0) &&
-                    hasSameWords(current.peercomment ?? '', peercomment)
-                );
-            }) &&
-            hasSameWords(feedbackauthor, feedback) &&
+            hasSameAnswers(row, onSite) &&
             (!files ||
                 (await hasSameFiles(
                     await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId),
-                    feedbackattachmentfiles,
+                    onSite.feedbackattachmentfiles,
                 )))
+        );
+    },
+
+    isWrittenBy(sent, onSite) {
+        const { files } = readAssessment(sent);
+
+        return (
+            hasSameAnswers(sent, onSite) &&
+            (!files || hasSentFiles(onSite.feedbackattachmentfiles ?? [], files, getTime(sent)))
         );
     },
 });
@@ -337,9 +365,12 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
 export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationRow, WorkshopSubmission>({
     table: EVALUATE_SUBMISSIONS_TABLE,
     newerText: 'addon.mod_workshop.warningsubmissionmodified',
-    getVersion: onSite => getEvaluationVersion(getSubmissionEvaluation(onSite)),
-    isRewritten,
+    getVersion: onSite => getEvaluatedVersion(getSubmissionEvaluation(onSite), onSite),
+    isSeen: (row, onSite) => !isRewritten(row, onSite) && hasSeenEvaluation(row, getSubmissionEvaluation(onSite)),
     isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(getSubmissionEvaluation(onSite)),
+    isWrittenBy: (sent, onSite, row) =>
+        !isRewritten(row, onSite) &&
+        getEvaluationVersion(sent) === getEvaluationVersion(getSubmissionEvaluation(onSite)),
 
     getItem: row => ({
         ...getItem(row, getSubmissionEvaluationBlockId(row.submissionid)),
@@ -384,9 +415,11 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
 >({
     table: EVALUATE_ASSESSMENTS_TABLE,
     newerText: 'addon.mod_workshop.warningassessmentmodified',
-    getVersion: getEvaluationVersion,
-    isRewritten,
+    getVersion: onSite => getEvaluatedVersion(onSite, onSite),
+    isSeen: (row, onSite) => !isRewritten(row, onSite) && hasSeenEvaluation(row, onSite),
     isSame: (row, onSite) => getEvaluationVersion(row) === getEvaluationVersion(onSite),
+    isWrittenBy: (sent, onSite, row) =>
+        !isRewritten(row, onSite) && getEvaluationVersion(sent) === getEvaluationVersion(onSite),
 
     getItem: row => ({
         ...getItem(row, getAssessmentEvaluationBlockId(row.assessmentid)),
@@ -464,8 +497,8 @@ function compareEvaluations(
     onSite: Parameters<typeof describeEvaluation>[0],
     rewrittenWork = '',
 ): Comparison {
-    return isSameVersion(getEvaluationVersion(onSite), row.version)
-        ? { onSite: rewrittenWork }
+    return hasSeenEvaluation(row, onSite)
+        ? { onSite: rewrittenWork, isKept: true }
         : { onSite: rewrittenWork + describeEvaluation(onSite), own: describeEvaluation(row) };
 }
 
@@ -477,6 +510,33 @@ function getWorkshop({ courseid, workshopid }: WorkshopRow, siteId: string): Pro
 }
 
 const getNetworkOptions = (siteId: string) => ({ readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId });
+
+/** When the version was last changed that the row's author has seen. */
+const getTime = ({ version }: WorkshopRow): number => Number(version.split(' ')[0]);
+
+const hasSameTexts = ({ content, title }: WorkshopSubmissionRow, onSite: WorkshopSubmission): boolean =>
+    getTitle(onSite).trim() === title.trim() && hasSameWords(onSite.content, content);
+
+function hasSameAnswers(
+    row: WorkshopAssessmentRow,
+    { feedbackauthor, form }: Pick<WorkshopAssessment, 'feedbackauthor'> & { form: WorkshopAssessmentForm },
+): boolean {
+    const { feedback, fields } = readAssessment(row);
+
+    return (
+        hasSameWords(feedbackauthor, feedback) &&
+        parseFields(toSiteFields(fields)).every(({ chosenlevelid, grade, number, peercomment = '' }) => {
+            const current = form.current[number - 1];
+
+            return (
+                !!current &&
+                Number(current.chosenlevelid ?? 0) === Number(chosenlevelid ?? 0) &&
+                Number(current.grade ?? 0) === Number(grade ?? 0) &&
+                hasSameWords(current.peercomment ?? '', peercomment)
+            );
+        })
+    );
+}
 
 const toSiteFields = (fields: Record<string, string | number>) =>
     Object.entries(fields).map(([name, value]) => ({ name, value: String(value) }));

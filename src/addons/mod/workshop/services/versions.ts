@@ -70,10 +70,27 @@ export function getEvaluationVersion({
     return JSON.stringify([words, gradeover ?? gradinggradeover, published ?? weight]);
 }
 
-/** Whether the author has changed the evaluated submission or assessment since the teacher read it. */
-export const isRewritten = (
-    { timemodified, worktime }: WorkshopEvaluationRow,
+/** Identifies an evaluation together with the version of the submission or assessment that it is about. */
+export const getEvaluatedVersion = (
+    evaluation: AssessmentEvaluation | SubmissionEvaluation,
     work: Pick<WorkshopAssessment, 'timemodified'>,
-): boolean => (worktime == null ? work.timemodified >= timemodified : work.timemodified > worktime);
+): string => `${getEvaluationVersion(evaluation)} ${getVersion(work)}`;
+
+/** Whether the teacher has seen the evaluation that the site has now. */
+export const hasSeenEvaluation = (
+    { version }: WorkshopEvaluationRow,
+    onSite: AssessmentEvaluation | SubmissionEvaluation,
+): boolean => version.split(' ')[0] === getEvaluationVersion(onSite);
+
+/** Whether the author has changed the evaluated submission or assessment since the teacher read it. */
+export function isRewritten(
+    { timemodified, version, worktime }: WorkshopEvaluationRow,
+    work: Pick<WorkshopAssessment, 'timemodified'>,
+): boolean {
+    // Rows of earlier app versions have no `worktime`. A version that the teacher was asked about has its own.
+    const [, decided = 0] = version.split(' ');
+
+    return work.timemodified > Math.max(worktime ?? timemodified - 1, Number(decided));
+}
 
 const toWholeGrade = (grade?: number | null): string => (grade == null ? '' : String(Math.round(grade)));

@@ -1,5 +1,6 @@
 import { NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
@@ -9,6 +10,7 @@ import type { FileItem } from '@core/services/file-helper';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { Router } from '@core/singletons/angular';
@@ -50,6 +52,7 @@ describe('Work in workshops that waits', () => {
     let phase: AddonModWorkshopPhase;
     let answers: { name: string; value: string }[];
     let feedback: string;
+    let feedbackFiles: string[];
     let siteId: string;
 
     const find = (id: string): WorkshopSubmission => submissions.find(submission => String(submission.id) === id)!;
@@ -66,12 +69,16 @@ describe('Work in workshops that waits', () => {
 
         return result;
     };
-    const write = (content: string, files: FileItem[] = []): Promise<boolean> =>
+    const write = (
+        content: string,
+        files: FileItem[] = [],
+        version = getSubmissionVersion(submissions[0]),
+    ): Promise<boolean> =>
         saveSubmission(
             {
                 ...{ workshopid: WORKSHOP, courseid: COURSE, title: 'Mud & reeds', content },
                 submissionid: submissions[0]?.id ?? 0,
-                version: getSubmissionVersion(submissions[0]),
+                version,
             },
             files,
             siteId,
@@ -100,7 +107,10 @@ describe('Work in workshops that waits', () => {
             ...(form['attachmentsid'] === '1' && { attachmentfiles: [] }),
             ...(uploads.get(form['attachmentsid']) && {
                 attachmentfiles: [
-                    { filename: 'photo.txt', filesize: uploads.files.at(-1)!.length, fileurl: `${server.url}/photo` },
+                    {
+                        ...{ filename: 'photo.txt', filesize: uploads.files.at(-1)!.length },
+                        ...{ fileurl: `${server.url}/photo`, timemodified: 100 },
+                    },
                 ],
             }),
         });
@@ -148,7 +158,10 @@ describe('Work in workshops that waits', () => {
             mod_workshop_get_assessment: () => ({
                 assessment: {
                     ...{ id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: feedback },
-                    feedbackattachmentfiles: uploads.files.map(content => ({ filename: `${content}.txt` })),
+                    feedbackattachmentfiles: feedbackFiles.map(name => ({
+                        filename: `${name}.txt`,
+                        timemodified: 100,
+                    })),
                 },
             }),
             mod_workshop_get_assessment_form_definition: () => ({
@@ -162,6 +175,7 @@ describe('Work in workshops that waits', () => {
                 sent.push(form['data[0][value]']);
                 answers = [{ name: 'peercomment__idx_0', value: form['data[0][value]'] }];
                 feedback = '<p>Good</p>';
+                feedbackFiles = [...uploads.files];
 
                 return { status: true };
             },
@@ -182,7 +196,7 @@ describe('Work in workshops that waits', () => {
     });
 
     beforeEach(() => {
-        [sent, uploads.files, submissions, answers, feedback] = [[], [], [], [], ''];
+        [sent, uploads.files, submissions, answers, feedback, feedbackFiles] = [[], [], [], [], '', []];
         [phase, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, server.answer];
     });
 
@@ -470,6 +484,33 @@ describe('Work in workshops that waits', () => {
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'On the train' }]);
     });
 
+    test('A submission that is saved replaces only the version that its author has seen', async () => {
+        await write('At home');
+        const version = getSubmissionVersion(submissions[0]);
+        const change = (content: string): void =>
+            void Object.assign(submissions[0], { content, timemodified: submissions[0].timemodified + 1 });
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal');
+
+        change('At the desk');
+        ask.mockImplementationOnce(async () => {
+            change('At the desk, with more pages');
+
+            return true as never;
+        }).mockResolvedValueOnce(false);
+        await expect(write('On the train', [], version)).rejects.toThrow(CoreCanceledError);
+        expect(ask.mock.calls.map(([{ componentProps }]) => componentProps)).toMatchObject([
+            { onSite: expect.stringMatching('desk$'), own: expect.stringContaining('On the train') },
+            { onSite: expect.stringMatching('pages$') },
+        ]);
+        expect(submissions).toMatchObject([{ content: 'At the desk, with more pages' }]);
+        expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'On the train' }]);
+
+        ask.mockResolvedValueOnce(true);
+        expect(await write('On the train', [], version)).toBe(true);
+        expect(submissions).toMatchObject([{ content: 'On the train' }]);
+        ask.mockRestore();
+    });
+
     test('An assessment that comes too late stays on the device, with the reason, and the new phase is known', async () => {
         await AddonModWorkshop.getWorkshop(COURSE, 90);
         await offline(() => assess('Lovely'));
@@ -526,7 +567,8 @@ describe('Work in workshops that waits', () => {
     test('Who evaluates work that the list on the device lacks has handed in nothing', async () => {
         await AddonModWorkshop.getSubmissions(WORKSHOP, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         submissions = [{ id: 9, workshopid: WORKSHOP, authorid: 99, title: 'Mud', content: '', timemodified: 100 }];
-        const evaluation = { feedbacktext: '<p>Yes</p>', published: 1, gradeover: '70', version: '' };
+        const version = getEvaluationVersion(getSubmissionEvaluation(submissions[0]));
+        const evaluation = { feedbacktext: '<p>Yes</p>', published: 1, gradeover: '70', version, worktime: 100 };
         const row = { workshopid: WORKSHOP, courseid: COURSE, submissionid: 9, ...evaluation };
 
         expect(await evaluateSubmission(row, siteId)).toBe(true);

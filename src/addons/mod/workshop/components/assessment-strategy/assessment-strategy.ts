@@ -12,7 +12,6 @@ import {
 } from '@angular/core';
 import { FormControl } from '@angular/forms';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -179,25 +178,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         if (!fields) {
             return;
         }
-
-        await draft.confirmReplacing(
-            values => `${strategy.describe?.(values.answers, assessment.form) ?? ''}${values.feedback}`,
-            async () => {
-                const onSite = await AddonModWorkshopHelper.getAssessmentWithForm(workshop.id, assessment.id, true, {
-                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
-                });
-
-                return {
-                    values: {
-                        answers: await strategy.getOriginalValues(onSite.form),
-                        feedback: onSite.feedbackauthor,
-                    },
-                    version: getVersion(onSite),
-                    files: onSite.feedbackattachmentfiles,
-                };
-            },
-            { known: this.originalFiles, own: this.files },
-        );
 
         await CoreDomUtils.whileLoading(async () => {
             const isOnSite = await saveAssessment(

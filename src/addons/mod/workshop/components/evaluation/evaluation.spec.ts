@@ -40,13 +40,20 @@ test('An evaluation that the site has refused is sent again when it is saved as 
 
     expect(evaluate).toHaveBeenCalledTimes(2);
 
-    // The teacher chooses to read the new version first.
-    submission.timemodified = 101;
-    vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
-    const showNewWork = vi.fn();
-    form.instance.outdated.subscribe(showNewWork);
+    // The teacher chooses to read the new version first: the evaluation stays as it is, and is sent once they have.
+    Object.assign(submission, { content: 'More mud', timemodified: 101 });
+    const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
     await expect(form.instance['save']()).rejects.toThrow(CoreCanceledError);
-    expect(showNewWork).toHaveBeenCalledOnce();
+    expect(ask.mock.calls[0][0].componentProps).toMatchObject({
+        onSite: expect.stringContaining('More mud'),
+        reason: 'The submission has changed on the site since.',
+    });
     expect(evaluate).toHaveBeenCalledTimes(2);
+    await form.instance.reload();
+    expect(form.instance['draft'].values.text).toBe('<p>Yes</p>');
+
+    form.instance.workTime = 101;
+    await expect(form.instance['save']()).rejects.toThrow('Not now');
+    expect([ask.mock.calls.length, evaluate.mock.calls.length]).toEqual([1, 3]);
     form.destroy();
 });

@@ -1,15 +1,12 @@
 import { Component, type DoCheck, EventEmitter, Input, type OnDestroy, type OnInit, Output } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { askSite } from '@core/components/newer-version/newer-version';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import type { GradeMenuOption } from '@core/features/grades/services/types';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -67,9 +64,6 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
 
     /** `timemodified` of the submission or assessment that the page shows. */
     @Input({ required: true }) workTime!: number;
-
-    /** The site has a newer version of the work, and the teacher wants to read it. */
-    @Output() readonly outdated = new EventEmitter<void>();
 
     /** It is on the device, or on the site. */
     @Output() readonly saved = new EventEmitter<void>();
@@ -131,22 +125,13 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
             return;
         }
 
-        const onSite = CoreNetwork.isOnline()
-            ? await askSite(() => this.read(ReadingStrategy.ONLY_NETWORK))
-            : undefined;
-        const worktime = await this.confirmUnread(onSite?.workTime);
-        await draft.confirmReplacing(
-            values => this.describe(values),
-            async () => onSite,
-        );
-
         const { grade, published, text, weight } = draft.values;
         const row = {
             workshopid: workshop.id,
             courseid: workshop.course,
             submissionid: submissionId,
             version: draft.version,
-            worktime,
+            worktime: this.workTime,
             feedbacktext: text && CoreTextUtils.formatHtmlLines(text),
         };
         await CoreDomUtils.whileLoading(async () => {
@@ -158,40 +143,6 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
             void CoreDomUtils.showSaved(isOnSite);
             this.saved.emit();
         }, 'core.sending');
-    }
-
-    /** Asks before the teacher evaluates work that is newer than the page. Resolves with the time of the work they know of. */
-    private async confirmUnread(timeOnSite = 0): Promise<number> {
-        if (timeOnSite <= this.workTime) {
-            return this.workTime;
-        }
-
-        try {
-            await CoreDomUtils.showConfirm(
-                Translate.instant(
-                    this.assessmentId
-                        ? 'addon.mod_workshop.warningassessmentmodified'
-                        : 'addon.mod_workshop.warningsubmissionmodified',
-                ),
-                undefined,
-                Translate.instant('core.save'),
-                Translate.instant('core.show'),
-            );
-        } catch (error) {
-            this.outdated.emit();
-
-            throw error;
-        }
-
-        return timeOnSite;
-    }
-
-    private describe({ grade, published, text, weight }: Evaluation): string {
-        const details = this.assessmentId
-            ? `${Translate.instant('addon.mod_workshop.assessmentweight')}: ${weight}`
-            : published && Translate.instant('addon.mod_workshop.publishsubmission');
-
-        return `<p>${this.grades.find(({ value }) => value === grade)?.label ?? ''}</p><p>${details || ''}</p>${text}`;
     }
 
     private async fetchEvaluation(): Promise<ShowContent> {
@@ -225,18 +176,16 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
         };
     }
 
-    private async read(
-        readingStrategy?: ReadingStrategy,
-    ): Promise<{ values: Evaluation; version: string; workTime: number }> {
+    private async read(): Promise<{ values: Evaluation; version: string }> {
         const { assessmentId, submissionId, workshop } = this;
-        const options = { cmId: workshop.coursemodule, readingStrategy, asWritten: true };
+        const options = { cmId: workshop.coursemodule, asWritten: true };
         const work = await (assessmentId
             ? AddonModWorkshop.getAssessment(workshop.id, assessmentId, options)
             : AddonModWorkshop.getSubmission(workshop.id, submissionId, options));
         const evaluation =
             'submissionid' in work ? getAssessmentEvaluation(work, workshop) : getSubmissionEvaluation(work);
 
-        return { values: toValues(evaluation), version: getEvaluationVersion(evaluation), workTime: work.timemodified };
+        return { values: toValues(evaluation), version: getEvaluationVersion(evaluation) };
     }
 }
 

@@ -16,6 +16,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { AddonModWorkshopAssessmentStrategyComponent } from '../../components/assessment-strategy/assessment-strategy';
 import { AddonModWorkshopEvaluationComponent } from '../../components/evaluation/evaluation';
+import { WORKSHOP_CHANGED } from '../../services/events';
 import { describePart } from '../../services/rules';
 import type { WorkshopAccessInfo, WorkshopAssessment, WorkshopRecord } from '../../services/types';
 import { AddonModWorkshop } from '../../services/workshop';
@@ -62,7 +63,7 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
 
     private assessmentId = 0;
     private forceLeave = false;
-    private syncObserver?: ListenerHandle;
+    private observers: ListenerHandle[] = [];
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
 
@@ -79,21 +80,22 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
             return;
         }
 
-        this.syncObserver = CoreEvents.on(
-            WORKSHOP_AUTO_SYNCED,
-            data => {
-                if ((data as { workshopId: number }).workshopId === this.workshop?.id) {
-                    void this.loader.setOutdated();
-                    // Also when nobody sees it: who comes back may save it at once.
-                    void this.evaluation?.reload();
-                }
-            },
-            CoreSites.getCurrentSiteId(),
-        );
+        const siteId = CoreSites.getCurrentSiteId();
+        const follow = ({ workshopId }: { workshopId: number }): void => {
+            if (workshopId === this.workshop?.id && !this.forceLeave) {
+                void this.loader.setOutdated();
+                // Also when nobody sees it: who comes back may save it at once.
+                void this.evaluation?.reload();
+            }
+        };
+        this.observers = [
+            CoreEvents.on(WORKSHOP_CHANGED, follow, siteId),
+            CoreEvents.on(WORKSHOP_AUTO_SYNCED, data => follow(data as { workshopId: number }), siteId),
+        ];
     }
 
     ngOnDestroy(): void {
-        this.syncObserver?.off();
+        this.observers.forEach(observer => observer.off());
     }
 
     ionViewWillEnter(): void {

@@ -2,7 +2,6 @@ import { Component, DestroyRef, type DoCheck, inject, type OnDestroy, type OnIni
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -163,25 +162,6 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
 
             return;
         }
-
-        await draft.confirmReplacing(
-            form => `<h3>${CoreTextUtils.escapeHTML(form.title)}</h3>${form.content}`,
-            async () => {
-                const onSite = await AddonModWorkshopHelper.getUserSubmission(workshop.id, {
-                    readingStrategy: ReadingStrategy.ONLY_NETWORK,
-                    asWritten: true,
-                });
-
-                return (
-                    onSite && {
-                        values: toForm(onSite),
-                        version: getSubmissionVersion(onSite),
-                        files: onSite.attachmentfiles,
-                    }
-                );
-            },
-            { known: this.originalFiles, own: attachments },
-        );
 
         const { content, title } = draft.values;
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
