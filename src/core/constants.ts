@@ -147,6 +147,7 @@ export class CoreConstants {
     static readonly SETTINGS_DEBUG_DISPLAY = 'settings_debug_display';
     static readonly SETTINGS_COLOR_SCHEME = 'settings_color_scheme';
     static readonly SETTINGS_ANALYTICS_ENABLED = 'settings_analytics_enabled';
+    static readonly SETTINGS_SYNC_ONLY_ON_WIFI = 'settings_sync_only_on_wifi';
 
     static readonly FEATURE_GROUPS = MODULE_FEATURES.GROUPS;
     static readonly FEATURE_GROUPINGS = MODULE_FEATURES.GROUPINGS;

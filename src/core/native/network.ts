@@ -18,6 +18,9 @@ export abstract class CoreNativeNetwork {
     /** The connection now. */
     abstract getConnection(): CoreNetworkConnection;
 
+    /** Whether the device can tell Wi-Fi from mobile data. */
+    abstract canTellKind(): boolean;
+
     /** Emits when the connection may have changed. */
     abstract readonly onChange: Observable<unknown>;
 }

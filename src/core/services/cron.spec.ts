@@ -1,9 +1,11 @@
 import { ApplicationInitStatus } from '@angular/core';
+import { CoreConstants } from '@core/constants';
 import { ApplicationInit } from '@core/singletons/angular';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../../testing/unit/app';
 import { finishDueWork, openDatabases } from '../../testing/unit/databases';
+import { CoreConfig } from './config';
 import { CoreCronDelegateService, type CronHandler } from './cron';
 import { CoreNetworkService } from './network';
 
@@ -11,7 +13,12 @@ const MINUTE = 60_000;
 const { DEFAULT_INTERVAL, MAX_TIME_PROCESS, MIN_INTERVAL } = CoreCronDelegateService;
 
 describe('periodic jobs', () => {
-    const network = { online: true, isOnline: () => network.online };
+    const network = {
+        online: true,
+        limited: false,
+        isOnline: () => network.online,
+        isNetworkAccessLimited: () => network.limited,
+    };
     useApp([
         { provide: CoreNetworkService, useValue: network },
         { provide: ApplicationInitStatus, useExisting: CoreApplicationInitStatus },
@@ -181,6 +188,23 @@ describe('periodic jobs', () => {
         cron.startNetworkHandlers();
         await pass(5 * MINUTE);
         expect(job.minutes).toEqual([100, 110]);
+    });
+
+    it('wait for Wi-Fi if they send work and the user has chosen so', async () => {
+        const [sync, other] = [makeJob(), makeJob({ isSync: () => false })];
+        vi.spyOn(CoreConfig.instance, 'get').mockImplementation(async name =>
+            name === CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI ? 1 : 0,
+        );
+        network.limited = true;
+        [sync, other].forEach(job => cron.register(job));
+        await pass(5 * MINUTE);
+        expect([sync.minutes, other.minutes]).toEqual([[], [0]]);
+
+        network.limited = false;
+        cron.startNetworkHandlers();
+        await pass(0);
+        expect(sync.minutes).toEqual([5]);
+        vi.mocked(CoreConfig.instance.get).mockRestore();
     });
 
     it('run again with the next connection when theirs broke off', async () => {

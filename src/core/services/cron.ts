@@ -2,6 +2,8 @@ import { Injectable } from '@angular/core';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { CoreConstants } from '@core/constants';
+import { CoreConfig } from '@core/services/config';
 import { CoreNetwork } from '@core/services/network';
 import { ApplicationInit } from '@core/singletons/angular';
 import { CoreLogger } from '@core/singletons/logger';
@@ -106,7 +108,7 @@ export class CoreCronDelegateService {
         clearTimer(job);
     }
 
-    /** Starts again the jobs that stopped for lack of a connection. */
+    /** Starts again the jobs that stopped for lack of a connection, or of Wi-Fi. */
     startNetworkHandlers(): void {
         // There is no job that doesn't need the site.
         this.jobs.forEach((_, name) => this.startHandler(name));
@@ -153,6 +155,11 @@ export class CoreCronDelegateService {
             this.stopHandler(name);
 
             throw new CoreNetworkError();
+        }
+        if (!force && this.isSync(job.handler) && (await this.isWaitingForWifi())) {
+            this.stopHandler(name);
+
+            return;
         }
 
         let nextDelay: number | undefined;
@@ -216,6 +223,14 @@ export class CoreCronDelegateService {
         return allPromises(names.map(name => this.forceCronHandlerExecution(name, siteId)));
     }
 
+    /** Whether the user has chosen to synchronise only on Wi-Fi, and the device isn't on one. */
+    async isWaitingForWifi(): Promise<boolean> {
+        return (
+            CoreNetwork.isNetworkAccessLimited() &&
+            !!(await CoreConfig.get(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0))
+        );
+    }
+
     hasManualSyncHandlers(): boolean {
         return [...this.jobs.keys()].some(name => this.isHandlerManualSync(name));
     }
@@ -223,7 +238,7 @@ export class CoreCronDelegateService {
     isHandlerManualSync(name: string): boolean {
         const handler = this.jobs.get(name)?.handler;
 
-        return !!handler && (handler.canManualSync?.() ?? handler.isSync?.() ?? true);
+        return !!handler && (handler.canManualSync?.() ?? this.isSync(handler));
     }
 
     getHandlerInterval(name: string): number {
@@ -251,6 +266,10 @@ export class CoreCronDelegateService {
 
     async setHandlerLastExecutionTime(name: string, time: number): Promise<void> {
         await this.table.insert({ id: this.getHandlerLastExecutionId(name), value: time });
+    }
+
+    private isSync(handler: CronHandler): boolean {
+        return handler.isSync?.() ?? true;
     }
 
     private getJob(name: string): Job {

@@ -50,6 +50,13 @@ describe('CoreNetwork', () => {
         change(Connection.WIFI);
         vi.advanceTimersByTime(60000);
         expect([changes.length, stable]).toEqual([5, [true]]);
+
+        change(Connection.CELL);
+        vi.advanceTimersByTime(60000);
+        expect(stable).toEqual([true]);
+        change(Connection.WIFI);
+        vi.advanceTimersByTime(60000);
+        expect(stable).toEqual([true, true]);
         vi.useRealTimers();
     });
 });

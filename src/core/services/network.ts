@@ -38,6 +38,11 @@ export class CoreNetworkService {
         return this.connection === CoreNetworkConnection.WIFI || this.connection === CoreNetworkConnection.ETHERNET;
     }
 
+    /** Whether the device can tell Wi-Fi from mobile data. */
+    canTellKind(): boolean {
+        return NativeNetwork.canTellKind();
+    }
+
     /** Whether the connection has ended, or become another, within the last milliseconds: requests don't outlive that. */
     hasChanged(milliseconds: number): boolean {
         return performance.now() - this.changedAt < milliseconds;
@@ -48,7 +53,10 @@ export class CoreNetworkService {
         return this.changes;
     }
 
-    /** Emits, maybe outside the zone, when the device is online again and has been so for two seconds. */
+    /**
+     * Emits, maybe outside the zone, when the device is online again, or on Wi-Fi instead of mobile data, and has been so for two
+     * seconds.
+     */
     onConnectShouldBeStable(): Observable<void> {
         return this.stableConnections;
     }
@@ -59,12 +67,14 @@ export class CoreNetworkService {
         }
 
         const wasOnline = this.isOnline();
+        const wasLimited = this.isNetworkAccessLimited();
         this.connection = connection;
         this.changedAt = performance.now();
 
         if (!this.isOnline()) {
             clearTimeout(this.settling);
-        } else if (!wasOnline) {
+        } else if (!wasOnline || (wasLimited && this.isWifi())) {
+            clearTimeout(this.settling);
             this.settling = setTimeout(() => this.stableConnections.next(), SETTLING_TIME);
         }
 

@@ -20,6 +20,10 @@ export class FakeConnection extends CoreNativeNetwork {
         return this.isOnline ? CoreNetworkConnection.WIFI : CoreNetworkConnection.NONE;
     }
 
+    override canTellKind(): boolean {
+        return true;
+    }
+
     setOnline(isOnline: boolean): void {
         this.isOnline = isOnline;
         this.onChange.next();

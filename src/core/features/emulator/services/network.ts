@@ -31,4 +31,8 @@ export class NetworkMock extends CoreNativeNetwork {
             ? CoreNetworkConnection.CELL
             : CoreNetworkConnection.WIFI;
     }
+
+    canTellKind(): boolean {
+        return !!this.info?.type;
+    }
 }

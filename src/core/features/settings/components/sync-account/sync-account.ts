@@ -1,5 +1,7 @@
 import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
+import { CoreConstants } from '@core/constants';
+import { CoreConfig } from '@core/services/config';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreSettingsHelper } from '../../services/settings-helper';
 
@@ -41,7 +43,8 @@ export class CoreSettingsSyncAccountComponent {
         this.isRunning = true;
 
         try {
-            await CoreSettingsHelper.synchronizeSite(false, this.siteId);
+            const isOnlyOnWifi = !!(await CoreConfig.get(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0));
+            await CoreSettingsHelper.synchronizeSite(isOnlyOnWifi, this.siteId);
             void CoreDomUtils.showToast('core.settings.synchronized', true);
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.settings.sitesyncfailed', true);
