@@ -65,6 +65,7 @@ const LATE = [
     // Names in two languages, before any filter is there.
     ['core/services/lang', 'addons/filter'],
     ['core/services/groups', 'core/features/courses/services'],
+    ['core/features/course', 'addons/blog/enabled'],
     ['core/features/courses', 'addons/coursecompletion/services'],
     ['core/features/sitehome', 'addons/mod/forum/services'],
 ];

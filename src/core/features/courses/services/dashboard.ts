@@ -40,7 +40,7 @@ export class CoreCoursesDashboardProvider {
                 }
 
                 return site
-                    .readObservable<{ blocks: CourseBlock[] }>(
+                    .readObservable<{ blocks?: CourseBlock[] }>(
                         'core_block_get_dashboard_blocks',
                         {
                             returncontents: true,
@@ -54,7 +54,11 @@ export class CoreCoursesDashboardProvider {
                             ...CoreSites.getReadingStrategyPreSets(options.readingStrategy),
                         },
                     )
-                    .pipe(map(({ blocks }) => (hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks)));
+                    .pipe(
+                        map(({ blocks = [] }) =>
+                            hasPages ? blocks.filter(block => !isForcedOverview(block)) : blocks,
+                        ),
+                    );
             }),
         );
     }

@@ -38,7 +38,15 @@ export class CoreCourseModuleCompletionComponent extends CoreCourseModuleComplet
     completionStatus?: CoreCourseModuleCompletionStatus;
     details?: FormattedRule[];
 
-    protected readonly Mode = CoreCourseCompletionMode;
+    /** Whether to show no more than the state: in the basic mode, and where neither conditions nor a button tell it. */
+    protected get isStateOnly(): boolean {
+        const isManual = this.completion?.tracking === CoreCourseModuleCompletionTracking.COMPLETION_TRACKING_MANUAL;
+
+        return (
+            this.mode === CoreCourseCompletionMode.BASIC ||
+            (!this.showCompletionConditions && !(this.showManualCompletion && isManual))
+        );
+    }
 
     protected get isDone(): boolean {
         return (

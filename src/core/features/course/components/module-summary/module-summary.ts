@@ -23,7 +23,6 @@ import { ignoreErrors } from '@core/utils/promises';
 import { debounce } from '@core/utils/timing';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
-import { CoreCourseOptionsDelegate } from '../../services/course-options-delegate';
 import { confirmDeletion } from '../../services/course-helper/confirm-deletion';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
@@ -77,7 +76,7 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     grades?: GradesRow[];
 
     /** The site has a blog, where courses and activities have entries. */
-    readonly blog = CoreCourseOptionsDelegate.hasHandler('AddonBlog', true);
+    blog = false;
     canPrefetch = false;
     prefetchLoading = false;
     prefetchDisabled = false;
@@ -203,6 +202,9 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
         this.moduleNameTranslated = CoreCourse.translateModuleName(module.modname, module.modplural);
 
         try {
+            const { isBlogEnabled } = await import('@addons/blog/enabled');
+
+            this.blog = isBlogEnabled();
             await Promise.all([
                 this.loadModIcon(module),
                 this.getPackageStatus(module),

@@ -10,10 +10,12 @@ import {
     CoreCourseModuleCompletionStatus,
     CoreCourseModuleCompletionTracking,
     type CourseModuleRecord,
+    type ModuleCompletionData,
 } from '../../services/types';
 import { CoreCourseModuleComponent } from './module';
 
 const { COMPLETION_COMPLETE, COMPLETION_INCOMPLETE } = CoreCourseModuleCompletionStatus;
+const { COMPLETION_TRACKING_AUTOMATIC, COMPLETION_TRACKING_MANUAL } = CoreCourseModuleCompletionTracking;
 
 describe('an activity in a list', () => {
     const { app, server, notes, setSections, enter } = useCourse();
@@ -139,6 +141,22 @@ describe('an activity in a list', () => {
         module.handlerData = { icon: '', title: '<p>Reeds grow here.</p>' };
         components[0].changeDetectorRef.detectChanges();
         expect(element.querySelector('core-mod-icon')).toBeNull();
+    });
+
+    test.each([
+        { tracking: COMPLETION_TRACKING_AUTOMATIC, state: COMPLETION_COMPLETE, shown: 'Done' },
+        { tracking: COMPLETION_TRACKING_AUTOMATIC, state: COMPLETION_INCOMPLETE, shown: 'To do' },
+        { tracking: COMPLETION_TRACKING_MANUAL, state: COMPLETION_COMPLETE, shown: 'Done' },
+    ])('A course that hides its conditions shows the state all the same: $shown', async ({ shown, ...completion }) => {
+        const details = [{ rulename: 'a', rulevalue: { status: completion.state, description: 'Read it all' } }];
+        const completiondata = { ...completion, details, istrackeduser: true } as ModuleCompletionData;
+        const element = show(await read({ completiondata }));
+        components[0].setInput('showCompletionConditions', false);
+
+        await vi.waitFor(() =>
+            expect(element.querySelector('.core-completion-badge')?.textContent?.trim()).toBe(shown),
+        );
+        expect(element.textContent).not.toContain('Read it all');
     });
 
     test('A tick shows wherever the activity does', async () => {

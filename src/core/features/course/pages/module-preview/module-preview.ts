@@ -8,6 +8,7 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { getModuleOfRoute, readForPage } from '../../classes/route-records';
 import { CoreCourseModuleInfoComponent } from '../../components/module-info/module-info';
 import { CoreCourseModuleNavigationComponent } from '../../components/module-navigation/module-navigation';
@@ -15,6 +16,7 @@ import { CoreCourseUnsupportedModuleComponent } from '../../components/unsupport
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
+import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
 import type { CourseModuleRecord, CourseSectionRecord } from '../../services/types';
 
 /** Stands in for an activity that doesn't open here: not yet, for this user, or not in the app. */
@@ -46,6 +48,29 @@ export class CoreCourseModulePreviewPage {
     /** The user may see it, but the app can't show it. */
     protected isUnsupported = false;
     private readonly route = inject(ActivatedRoute);
+
+    protected async openSummary(): Promise<void> {
+        const { courseId, module } = this;
+        if (!module) {
+            return;
+        }
+
+        const { CoreCourseModuleSummaryComponent } = await import('../../components/module-summary/module-summary');
+        const result = await CoreDomUtils.openSideModal<{ action?: string }>({
+            component: CoreCourseModuleSummaryComponent,
+            componentProps: {
+                moduleId: module.id,
+                module,
+                component: CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname)?.component,
+                courseId,
+                displayOptions: { displayDescription: false },
+            },
+        });
+
+        if (result?.action) {
+            await this.loader.refresh();
+        }
+    }
 
     private async readModule(isRefresh: boolean): Promise<ShowContent> {
         const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');

@@ -86,11 +86,21 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
             return () => (this.items = items);
         },
         forget: () => this.forgetContent(),
+    });
+    protected readonly sectionLoader = this.loader.addPart({
+        read: () => this.readSection(),
         logView: () => this.logView(),
     });
-    protected readonly sectionLoader = this.loader.addPart({ read: () => this.readSection() });
 
     private newsLoad?: Promise<void>;
+
+    /** What stands above and below the announcements, in the site's order. */
+    protected get itemsAroundNews(): [FrontPageItemName[], FrontPageItemName[]] {
+        const { items } = this;
+        const index = items.indexOf('NEWS_ITEMS');
+
+        return [items.slice(0, Math.max(index, 0)), items.slice(index + 1)];
+    }
 
     /** Sites list their news also when they have no forum for it. */
     protected get hasContent(): boolean {
