@@ -7,7 +7,6 @@ import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avata
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreLinkDirective } from '@core/directives/link';
-import { CoreFilter } from '@core/features/filter/services/filter';
 import { CoreLoginHelper } from '@core/features/login/services/login-helper';
 import { confirmBeingLockedOut } from '@core/features/login/services/login-helper/session';
 import { CoreUserSupport } from '@core/features/user/services/support';
@@ -22,6 +21,7 @@ import {
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { getPlainName } from '@core/services/utils/text/plain-name';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -188,14 +188,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     private async confirmRemoval(): Promise<boolean> {
-        const sitename = this.siteName
-            ? await CoreFilter.formatText(
-                  this.siteName,
-                  { clean: true, singleLine: true, filter: false },
-                  [],
-                  this.siteId,
-              )
-            : '';
+        const sitename = await getPlainName(this.siteName);
 
         return promiseWorks(CoreDomUtils.showDeleteConfirm('core.login.confirmdeletesite', { sitename }));
     }
