@@ -1,4 +1,4 @@
-import { Directive, type DoCheck } from '@angular/core';
+import { Directive, type DoCheck, type OnDestroy } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { CanLeave } from '@core/guards/can-leave';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -13,7 +13,7 @@ interface PluginScreen {
 
 /** Base of pages that a plug-in fills: its script hears of what happens to the page, and can refuse to let the user leave. */
 @Directive()
-export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
+export abstract class CoreSitePluginsPage implements CanLeave, DoCheck, OnDestroy {
     abstract content?: PluginScreen;
 
     /** What happened before there was a screen to tell. */
@@ -42,8 +42,13 @@ export abstract class CoreSitePluginsPage implements CanLeave, DoCheck {
         this.tell('ionViewDidLeave');
     }
 
-    ionViewWillUnload(): void {
-        this.tell('ionViewWillUnload');
+    /** Ionic's outlet for Angular doesn't fire `ionViewWillUnload`. */
+    ngOnDestroy(): void {
+        try {
+            this.content?.callComponentFunction('ionViewWillUnload', [], false);
+        } catch (error) {
+            this.logger.error('Error in ionViewWillUnload of a site plugin', error);
+        }
     }
 
     /** While nothing is there yet, nothing can be lost: nobody waits for a slow site to get back. */

@@ -45,7 +45,7 @@ export class CoreSitePluginsCallWSDirective extends CoreSitePluginsCallWSBaseDir
             }
             await CoreDomUtils.whileLoading(() => this.callWS());
         } catch (error) {
-            await CoreDomUtils.showErrorModalDefault(error, 'core.serverconnection', true);
+            await CoreDomUtils.showErrorModalDefault(error, 'core.cannotconnect', true);
         } finally {
             this.isCalling = false;
         }

@@ -32,7 +32,7 @@ const ANIMATION_DURATION = 220;
 const BACK_BUTTON_PRIORITY = -10;
 
 /** Courses and activities have bars of their own, and one is enough, however somebody got there. */
-const PAGE_WITH_OWN_BAR = /^\/main\/[^/]+\/(course|mod_\w+)\//;
+const PAGE_WITH_OWN_BAR = /^\/main\/[^/]+\/(course|mod_\w+|siteplugins\/module)\//;
 
 /** The bar of tabs around all that a signed-in user sees. Each tab keeps its own pages. */
 @Component({

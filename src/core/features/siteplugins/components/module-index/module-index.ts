@@ -35,6 +35,10 @@ export class CoreSitePluginsModuleIndexComponent implements OnInit {
     @ViewChild(CoreSitePluginsPluginContentComponent) content?: CoreSitePluginsPluginContentComponent;
 
     ptrEnabled = true;
+    /** Whether the bar at the bottom of the page is whole also at the end of the content. */
+    footerAppearsOnBottom = true;
+    /** Whether the template has a bar of its own there. */
+    hasOwnFooter = false;
 
     protected handler?: RegisteredPluginHandler;
     protected args: Record<string, unknown> = {};
@@ -50,6 +54,7 @@ export class CoreSitePluginsModuleIndexComponent implements OnInit {
 
         this.handler = CoreSitePlugins.getSitePluginHandler(name);
         this.ptrEnabled = !isFalseOrZero(this.handler?.handlerSchema.ptrenabled);
+        this.footerAppearsOnBottom = !isFalseOrZero(this.handler?.handlerSchema.isresource);
         this.description = module.description;
         this.args = { courseid: courseId, cmid: module.id };
         this.data = { module, courseId };
@@ -94,6 +99,7 @@ export class CoreSitePluginsModuleIndexComponent implements OnInit {
 
     protected contentLoaded({ success }: { success: boolean }): void {
         if (success) {
+            this.hasOwnFooter = !!this.content?.content?.includes('collapsible-footer');
             const { id, section } = this.module;
 
             void ignoreErrors(CoreCourse.storeModuleViewed(this.courseId, id, { sectionId: section }));

@@ -4,6 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
+import { CoreCollapsibleFooterDirective } from '@core/directives/collapsible-footer';
 import { CoreCollapsibleHeaderDirective } from '@core/directives/collapsible-header';
 import { CoreContentDirective } from '@core/directives/content';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -22,6 +23,7 @@ import { CoreSitePlugins } from '../../services/siteplugins';
 @Component({
     selector: 'page-core-site-plugins-module-index',
     imports: [
+        CoreCollapsibleFooterDirective,
         CoreCollapsibleHeaderDirective,
         CoreContentDirective,
         CoreCourseModuleNavigationComponent,
