@@ -23,4 +23,12 @@ export class AddonModChatMessagesComponent {
     protected getSpecialTextKey(message: FormattedChatMessage): string {
         return getSpecialTextKey(this.currentUserId, message);
     }
+
+    /** The texts of sites have one name, "$a": that of the author, or of the person whom the user has beeped. */
+    protected getNames(message: FormattedChatMessage): { $a?: string; who?: string } {
+        const who = message.beepWho ?? message.beep;
+        const isForOther = this.getSpecialTextKey(message) === 'addon.mod_chat.messageyoubeep';
+
+        return { $a: isForOther ? who : message.userfullname, who };
+    }
 }

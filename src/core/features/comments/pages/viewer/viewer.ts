@@ -285,7 +285,10 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     private confirmDelete(user: string, seconds: number): Promise<boolean> {
         const time = CoreTimeUtils.userDate(seconds * 1000, 'core.strftimerecentfull');
 
-        return promiseWorks(CoreDomUtils.showDeleteConfirm('core.comments.deletecommentbyon', { user, time }));
+        // Sites that reword the text use the names below "$a".
+        const names = { user, time, $a: { user, time } };
+
+        return promiseWorks(CoreDomUtils.showDeleteConfirm('core.comments.deletecommentbyon', names));
     }
 
     private tellCountChange(countChange: number): void {

@@ -78,6 +78,10 @@ export class CoreCourseModuleSummaryComponent implements OnInit, OnDestroy {
     /** The site has a blog, where courses and activities have entries. */
     blog = false;
     canPrefetch = false;
+
+    /** Whether the site allows offline use. */
+    protected readonly canKeepFiles = !CoreSites.getCurrentSite()?.isOfflineDisabled();
+
     prefetchLoading = false;
     prefetchDisabled = false;
     removeFilesLoading = false;
