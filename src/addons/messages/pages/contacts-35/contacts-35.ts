@@ -10,6 +10,7 @@ import { CoreSearchBoxComponent } from '@core/features/search/components/search-
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
+import { nextTick } from '@core/utils/timing';
 import { canOpenFirst, openDiscussion } from '../../classes/open-discussion';
 import { AddonMessagesUserListComponent } from '../../components/user-list/user-list';
 import { OLD_CONTACTS_PAGE_NAME } from '../../constants';
@@ -77,13 +78,14 @@ export class AddonMessagesContacts35Page implements AfterViewInit, OnInit, OnDes
         const chosenId =
             CoreNavigator.getRouteNumberParam('discussionUserId') ?? CoreNavigator.getRouteNumberParam('userId');
 
-        // Before the list is drawn, nothing can open beside it.
-        await this.loader.begin();
+        const isLoaded = this.loader.begin();
+        // The place beside the list is drawn first.
+        await (chosenId ? nextTick() : isLoaded);
         // Somebody may be open already, as after a reload.
         if (this.discussionUserId) {
             return;
         }
-        const userId = chosenId ?? (canOpenFirst(this.route) ? this.groups[0]?.users[0]?.id : undefined);
+        const userId = chosenId ?? (canOpenFirst(this.route) ? this.getFirstUser()?.id : undefined);
         if (userId) {
             await this.gotoDiscussion(userId, true);
         }
@@ -108,6 +110,13 @@ export class AddonMessagesContacts35Page implements AfterViewInit, OnInit, OnDes
     protected async gotoDiscussion(userId: number, replace = false): Promise<void> {
         this.discussionUserId = userId;
         await openDiscussion(OLD_CONTACTS_PAGE_NAME, { userId }, this.splitView, { replace });
+    }
+
+    /** Blocked people stand above strangers, but nobody wants to see their messages first. */
+    private getFirstUser(): UserInList | undefined {
+        const group = this.groups.find(({ title }) => title !== GROUPS.blocked) ?? this.groups.at(0);
+
+        return group?.users[0];
     }
 
     private async readContacts(query: string): Promise<ShowContent> {

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
+import { CoreSites } from '@core/services/sites';
 import { MESSAGES_PAGE } from '@core/site-protocol/messages';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CONTACTS_PAGE_NAME, MESSAGES_FEATURE, MESSAGES_PAGE_NAME } from '../../constants';
@@ -11,11 +12,19 @@ const open = (path: string, params?: NavigationOptions['params']): ContentLinkAc
     { action: siteId => CoreNavigator.navigateToSitePath(path, { params, siteId, preferCurrentTab: false }) },
 ];
 
+/** Base of the links into the messages. Where the site has switched messaging off, they open in the browser. */
+class MessagesLinkHandler extends CoreContentLinksHandlerBase {
+    override featureName = MESSAGES_FEATURE;
+
+    override async isEnabled(siteId: string): Promise<boolean> {
+        return (await CoreSites.getSite(siteId)).canUseAdvancedFeature('messaging');
+    }
+}
+
 /** Opens the messages. */
 @Injectable({ providedIn: 'root' })
-export class AddonMessagesIndexLinkHandlerService extends CoreContentLinksHandlerBase {
+export class AddonMessagesIndexLinkHandlerService extends MessagesLinkHandler {
     override name = 'AddonMessagesIndexLinkHandler';
-    override featureName = MESSAGES_FEATURE;
     override pattern = new RegExp(`${PAGE}(?!.*[?&](id|convid|view)=)`);
 
     override getActions(): ContentLinkAction[] {
@@ -27,9 +36,8 @@ export const AddonMessagesIndexLinkHandler = makeSingleton(AddonMessagesIndexLin
 
 /** Opens a conversation, by its id or that of the other person. */
 @Injectable({ providedIn: 'root' })
-export class AddonMessagesDiscussionLinkHandlerService extends CoreContentLinksHandlerBase {
+export class AddonMessagesDiscussionLinkHandlerService extends MessagesLinkHandler {
     override name = 'AddonMessagesDiscussionLinkHandler';
-    override featureName = MESSAGES_FEATURE;
     override pattern = new RegExp(`${PAGE}.*[?&](id|convid)=\\d+`);
 
     override getActions(_siteIds: string[], _url: string, params: Record<string, string>): ContentLinkAction[] {
@@ -43,9 +51,8 @@ export const AddonMessagesDiscussionLinkHandler = makeSingleton(AddonMessagesDis
 
 /** Shows who wants to be a contact. */
 @Injectable({ providedIn: 'root' })
-export class AddonMessagesContactRequestLinkHandlerService extends CoreContentLinksHandlerBase {
+export class AddonMessagesContactRequestLinkHandlerService extends MessagesLinkHandler {
     override name = 'AddonMessagesContactRequestLinkHandler';
-    override featureName = MESSAGES_FEATURE;
     override pattern = new RegExp(`${PAGE}.*[?&]view=contactrequests`);
 
     override getActions(): ContentLinkAction[] {
