@@ -201,7 +201,7 @@ describe('CoreLoginHelper', () => {
                 redirectPath: 'course/5',
                 ssoUrlParams: { oauthsso: '3' },
             });
-            await expect(CoreLoginHelper.validateBrowserSSOLogin(answer)).rejects.toThrow();
+            await expect(CoreLoginHelper.validateBrowserSSOLogin(answer)).rejects.toThrow('No launch data stored.');
         });
 
         it.each([

@@ -136,7 +136,7 @@ export function openBrowserForOAuthLogin(
 
 export async function validateBrowserSSOLogin(payload: string, logger: CoreLogger): Promise<SSOReturnData> {
     const [signature, token, privateToken] = payload.split(':::');
-    const json = await CoreConfig.get<string>(CoreConstants.LOGIN_LAUNCH_DATA);
+    const json = await CoreConfig.get(CoreConstants.LOGIN_LAUNCH_DATA, '');
     const data = CoreTextUtils.parseJSON<LaunchData | null>(json, null);
 
     if (!data) {
