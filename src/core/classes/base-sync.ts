@@ -121,6 +121,11 @@ export class CoreSyncBaseProvider<Result = void> {
         }
     }
 
+    /** The error for work that can't be sent yet, and is retried later. */
+    createBlockedError(): CoreSyncBlockedError {
+        return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
+    }
+
     /** Tells the user that stored work could not be sent and is gone, and why. */
     protected getOfflineDataDeletedWarning(name: string, error: unknown): string {
         return Translate.instant('core.warningofflinedatadeleted', {

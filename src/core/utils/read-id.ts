@@ -22,4 +22,4 @@ export function readReceipt<Answer extends object>(answer: Answer, member: keyof
     return answer;
 }
 
-const createUnclearAnswerError = (): CoreError => new CoreError(Translate.instant('core.errorinvalidresponse'));
+const createUnclearAnswerError = (): CoreError => new CoreError(Translate.instant('core.errorunreadableanswer'));

@@ -157,7 +157,7 @@ export class AddonPrivateFilesProvider {
 
         if (Array.isArray(answer)) {
             // The site says nothing when it has them. In trouble, some sites say this to everything.
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+            throw new CoreError(Translate.instant('core.errorunreadableanswer'));
         }
     }
 

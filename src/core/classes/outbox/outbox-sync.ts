@@ -31,7 +31,7 @@ import {
     markAsRefused,
     settleRow,
 } from './rows';
-import { createBlockedError, isUnreachable, SendAttempts } from './send-attempts';
+import { isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
 import { findNewerWork } from './versions';
 import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
@@ -187,7 +187,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (this.isBlocked(syncId, siteId) && !this.getDeliveries(syncId, siteId).length) {
             this.logger.debug(`'${syncId}' is being edited: it is sent later.`);
 
-            throw createBlockedError();
+            throw this.createBlockedError();
         }
 
         return this.addOngoingSync(syncId, this.performSync(syncId, siteId), siteId);

@@ -3,7 +3,7 @@ import { CoreSites } from '@core/services/sites';
 import { CoreWS } from '@core/services/ws';
 import { Translate } from '@core/singletons/translate';
 import { ignoreRefusal, isGoneFromSite, isPassingTrouble } from '@core/utils/site-refusals';
-import { type CoreSyncBaseProvider, CoreSyncBlockedError } from '../base-sync';
+import type { CoreSyncBaseProvider } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
 import { CoreSiteError } from '../errors/siteerror';
 import type { CoreSite } from '../site/site';
@@ -46,7 +46,12 @@ export class SendAttempts<Result extends SyncResult> {
     private readonly timedOutRows = new Set<string>();
 
     /** @param sync Stores the warning about a row that could not be taken back. */
-    constructor(private readonly sync: Pick<CoreSyncBaseProvider<Result>, 'getSyncWarnings' | 'setSyncWarnings'>) {}
+    constructor(
+        private readonly sync: Pick<
+            CoreSyncBaseProvider<Result>,
+            'createBlockedError' | 'getSyncWarnings' | 'setSyncWarnings'
+        >,
+    ) {}
 
     /**
      * Sends a row, unless an earlier send attempt has reached the site. If the site has an earlier version of the row, that
@@ -194,7 +199,7 @@ export class SendAttempts<Result extends SyncResult> {
                 age < CoreWS.getRequestTimeout() + WAIT_AFTER_TIMEOUT;
 
             if (isRecentTimeout || (isInterrupted && age < WAIT_AFTER_INTERRUPTION)) {
-                throw createBlockedError();
+                throw this.sync.createBlockedError();
             }
         }
 
@@ -276,11 +281,6 @@ export class SendAttempts<Result extends SyncResult> {
             return isGoneFromSite(error);
         }
     }
-}
-
-/** The error for work that can't be sent yet, and is retried later. */
-export function createBlockedError(): CoreSyncBlockedError {
-    return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
 }
 
 /** Whether the error means that the site can't be reached, so that further requests would fail too. */

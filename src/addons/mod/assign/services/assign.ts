@@ -547,7 +547,7 @@ export const AddonModAssign = makeSingleton(AddonModAssignProvider);
 function throwWarning(warnings: WSWarning[]): void {
     // Anything else comes from somewhere between the app and the site.
     if (!Array.isArray(warnings)) {
-        throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+        throw new CoreError(Translate.instant('core.errorunreadableanswer'));
     }
     if (warnings.length) {
         throw new CoreWSError(warnings[0]);

@@ -81,7 +81,7 @@ export const NEW_DISCUSSIONS: Outbox<ForumOfflineDiscussionRow> = {
     async change(row, siteId, id) {
         const first = (await readPosts(id, siteId)).find(isFirst);
         if (!first) {
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+            throw new CoreError(Translate.instant('core.errorunreadableanswer'));
         }
 
         await changePost(row, first, siteId);

@@ -310,7 +310,7 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
             );
 
             if (result === false) {
-                throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorinvalidresponse'));
+                throw new CoreError(warnings?.[0]?.message ?? Translate.instant('core.errorunreadableanswer'));
             }
         } catch (error) {
             if (!isGoneFromSite(error)) {

@@ -157,7 +157,7 @@ export class AddonModScormProvider extends CoreCourseActivityServiceBase<ScormRe
             tracks,
         });
         if (!trackids) {
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+            throw new CoreError(Translate.instant('core.errorunreadableanswer'));
         }
     }
 

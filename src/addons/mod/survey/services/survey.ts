@@ -70,7 +70,7 @@ export class AddonModSurveyProvider extends CoreCourseActivityServiceBase<Survey
 
         if (status === undefined) {
             // No refusal: it is asked later what has become of them.
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+            throw new CoreError(Translate.instant('core.errorunreadableanswer'));
         }
         if (!status) {
             throw new CoreWSError(

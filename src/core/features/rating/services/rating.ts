@@ -105,7 +105,7 @@ export class CoreRatingProvider {
             aggregation: aggregateMethod,
         });
         if (!result.success) {
-            throw new CoreError(Translate.instant('core.errorinvalidresponse'));
+            throw new CoreError(Translate.instant('core.errorunreadableanswer'));
         }
 
         await ignoreErrors(
