@@ -1,22 +1,14 @@
 import type { ShowContent } from '@core/classes/loader/loader';
-import { ReadingStrategy } from '@core/classes/site/types';
-import { askSite, confirmReplacing } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
-import type { ActivityWsOptions, ModuleGradeInfo } from '@core/features/course/services/types';
+import type { ModuleGradeInfo } from '@core/features/course/services/types';
 import { EditorDraft } from '@core/features/editor/classes/draft';
 import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
 import type { GradeItemDisplay } from '@core/features/grades/services/types';
-import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
-import {
-    AddonModAssignSubmissionStatusValues,
-    ASSIGN_LAST_ATTEMPT,
-    ASSIGN_REOPEN_METHODS,
-    ASSIGN_UNLIMITED_ATTEMPTS,
-} from '@core/site-protocol/assign';
+import { ASSIGN_LAST_ATTEMPT, ASSIGN_REOPEN_METHODS, ASSIGN_UNLIMITED_ATTEMPTS } from '@core/site-protocol/assign';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
@@ -26,7 +18,6 @@ import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import type { WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
-import { findNewerFeedback } from '../services/outboxes';
 import { findOtherRefusedGrades, type RefusedGrade } from '../services/refused-grades';
 import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
 import type {
@@ -34,12 +25,11 @@ import type {
     AssignFeedbackRecord,
     AssignGrading,
     AssignOfflineGradeRow,
-    AssignPluginData,
     AssignRecord,
     AssignSubmissionRecord,
 } from '../services/types';
 import { AssignGradeForm } from './grade-form';
-import { describeFeedback, describeGradeDraft, describeOthers, describeOwnFeedback } from './versions';
+import { describeGradeDraft } from './versions';
 
 /** Milliseconds until a submission has been drawn. */
 const DRAFT_DELAY = 300;
@@ -71,9 +61,6 @@ export interface GradedSubmission {
 
     /** A grade that wasn't sent, or was refused, is back in its form. */
     showGrade(): Promise<void>;
-
-    /** The student has changed it since. */
-    showNewSubmission(): Promise<void>;
 }
 
 /** What the form begins with. */
@@ -109,9 +96,6 @@ export class AssignGradeEditor {
 
     /** Whether there is something typed that would get lost. */
     isTouched = false;
-
-    /** What others in the team have got apart from the student, as far as the teacher knows. Missing if nobody can tell. */
-    private others?: GradeInTeam[];
 
     /** When the feedback was given that the teacher knows. What stands in the form may be from before the site's own. */
     private knownDate = 0;
@@ -183,14 +167,9 @@ export class AssignGradeEditor {
             const student = CoreTextUtils.escapeHTML(studentName);
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmnograde', { $a: student }));
         }
-        const onlinesubmissiondate = await this.confirmUnread(await this.readSubmissionOnSite(assign));
         const plugindata = feedback?.plugins?.length
             ? await AddonModAssignHelper.prepareFeedbackPluginData(assign.id, submitId, feedback, this.siteId)
             : {};
-        await this.confirmReplacing(assign, form, plugindata);
-        if (form.applyToAll) {
-            await this.confirmReplacingOthers(assign, form, plugindata);
-        }
 
         return {
             assignid: assign.id,
@@ -204,7 +183,7 @@ export class AssignGradeEditor {
             outcomes: form.getOutcomes(),
             plugindata,
             onlinegradeddate: this.knownDate,
-            onlinesubmissiondate,
+            onlinesubmissiondate: userSubmission?.timemodified ?? 0,
             isblind: Number(this.submission.isHidden(assign)),
         };
     }
@@ -274,13 +253,11 @@ export class AssignGradeEditor {
         return grades.find(({ userid, attemptnumber }) => userid === submitId && attemptnumber === attempt)?.grade;
     }
 
-    private findOthers(assign: AssignRecord, options?: ActivityWsOptions): Promise<GradeInTeam[] | undefined> {
+    /** What others in the team have got apart from the student. Nothing if nobody can tell. */
+    private findOthers(assign: AssignRecord): Promise<GradeInTeam[] | undefined> {
         const { submitId, userSubmission } = this.submission;
 
-        return findOtherGradesInTeam(assign, submitId, userSubmission?.attemptnumber ?? 0, {
-            siteId: this.siteId,
-            ...options,
-        });
+        return findOtherGradesInTeam(assign, submitId, userSubmission?.attemptnumber ?? 0, { siteId: this.siteId });
     }
 
     /** The teacher's own items tell as well which outcomes there are: the grades of somebody who is hidden can't be read. */
@@ -311,7 +288,7 @@ export class AssignGradeEditor {
         form.load({
             grade,
             gradingStatus: assign.markingworkflow ? lastAttempt?.gradingstatus : '',
-            // What nobody can tell now is asked when the grade is sent. Where names are hidden, nobody ever tells.
+            // What nobody can tell now is found when the grade is sent. Where names are hidden, nobody ever tells.
             isForTeam: !!assign.teamsubmission && !this.submission.isHidden(assign) && !others?.length,
             waiting,
         });
@@ -331,8 +308,6 @@ export class AssignGradeEditor {
         if (typed) {
             form.restore(typed);
         } else {
-            // Whoever has chosen the whole team before may have known nothing of them.
-            this.others = waiting ? [] : others;
             void this.restoreDraft(form);
         }
         if (isFirst && (this.refusal !== undefined || refused.length)) {
@@ -361,96 +336,9 @@ export class AssignGradeEditor {
         const restored = this.isDestroyed ? undefined : await draft.restore(text => describeGradeDraft(form, text));
         if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
             form.restore(restored.text);
-            this.others = [];
             this.touch();
             await this.submission.showGrade();
         }
-    }
-
-    private async readSubmissionOnSite(assign: AssignRecord): Promise<AssignSubmissionRecord | undefined> {
-        if (!CoreNetwork.isOnline()) {
-            return undefined;
-        }
-
-        const status = await askSite(() =>
-            AddonModAssign.getSubmissionStatus(assign.id, {
-                userId: this.submission.submitId,
-                isBlind: this.submission.isHidden(assign),
-                cmId: assign.cmid,
-                readingStrategy: ReadingStrategy.ONLY_NETWORK,
-                siteId: this.siteId,
-            }),
-        );
-
-        return AddonModAssign.getSubmissionObjectFromAttempt(assign, status?.lastattempt);
-    }
-
-    /**
-     * Asks before the teacher grades what they haven't read: graded after the change, it would not be read any more. Resolves
-     * with when the submission was changed that they know of.
-     */
-    private async confirmUnread(onSite?: AssignSubmissionRecord): Promise<number> {
-        const known = this.submission.userSubmission?.timemodified ?? 0;
-        if (onSite?.status !== AddonModAssignSubmissionStatusValues.SUBMITTED || onSite.timemodified <= known) {
-            return known;
-        }
-
-        try {
-            await CoreDomUtils.showConfirm(
-                Translate.instant('addon.mod_assign.warningsubmissionmodified'),
-                Translate.instant('addon.mod_assign.submission'),
-                Translate.instant('core.save'),
-                Translate.instant('core.show'),
-            );
-        } catch (error) {
-            void this.submission.showNewSubmission();
-
-            throw error;
-        }
-
-        return onSite.timemodified;
-    }
-
-    /** Asks before the grade replaces one that somebody has given since the page was opened. */
-    private async confirmReplacing(assign: AssignRecord, form: AssignGradeForm, data: AssignPluginData): Promise<void> {
-        const { courseId, feedback, submitId, userSubmission } = this.submission;
-        let known = this.knownDate;
-
-        await confirmReplacing({
-            known: '',
-            own: describeOwnFeedback(form, data),
-            readOnSite: async () => {
-                const newer = await findNewerFeedback(
-                    {
-                        assignid: assign.id,
-                        courseid: courseId,
-                        userid: submitId,
-                        attemptnumber: userSubmission?.attemptnumber ?? ASSIGN_LAST_ATTEMPT,
-                        onlinegradeddate: known,
-                        isblind: Number(this.submission.isHidden(assign)),
-                    },
-                    this.siteId,
-                );
-                known = newer?.gradeddate ?? Math.max(known, feedback?.gradeddate ?? 0);
-
-                return newer && describeFeedback(newer, form);
-            },
-        });
-        this.knownDate = known;
-    }
-
-    /** The same for what others in the team have got since. */
-    private async confirmReplacingOthers(
-        assign: AssignRecord,
-        form: AssignGradeForm,
-        data: AssignPluginData,
-    ): Promise<void> {
-        await confirmReplacing({
-            known: describeOthers(form, this.others) ?? '',
-            own: describeOwnFeedback(form, data),
-            readOnSite: async () =>
-                describeOthers(form, await this.findOthers(assign, { readingStrategy: ReadingStrategy.ONLY_NETWORK })),
-        });
     }
 
     private setSyncBlocked(isBlocked: boolean): void {

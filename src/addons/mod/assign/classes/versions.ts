@@ -4,7 +4,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_COMPONENT } from '../component';
 import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { getAssignPluginFiles } from '../services/plugin-parts';
-import type { AssignInputData, AssignPluginData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
+import type { AssignInputData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
 import type { GradeInTeam } from '../services/team-grades';
 import type { AssignGradeForm } from './grade-form';
 
@@ -26,13 +26,6 @@ export function describeOwnSubmission({
 
 export function describeFeedback({ grade, plugins = [] }: AssignFeedbackOfAttempt, form: AssignGradeForm): string {
     return describeGrade(form.describe(grade?.grade)) + plugins.map(getText).join('');
-}
-
-/** What a teacher is about to send. */
-export function describeOwnFeedback(form: AssignGradeForm, pluginData: AssignPluginData): string {
-    const comment = pluginData['assignfeedbackcomments_editor'] as { text: string } | undefined;
-
-    return describeGrade(form.describe(form.getGrade())) + (comment?.text ?? '');
 }
 
 /** The grade of a draft, or the one that the form began with. @param text From `AssignGradeForm.serialize`. */

@@ -1,3 +1,4 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
@@ -640,6 +641,42 @@ describe('Work on assignments that waits', () => {
         await sync();
         expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
         expect(sent).toEqual([`grade ${OTHER_STUDENT}: 80 2`]);
+    });
+
+    test('A teacher who saves a grade decides about the version that the student has submitted since', async () => {
+        const submitted = (text: string): void =>
+            void Object.assign(onSite, { text, status: 'submitted', timemodified: onSite.timemodified + 100 });
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal');
+        submitted('One act');
+        const known = onSite.timemodified;
+        submitted('Two acts');
+        ask.mockImplementationOnce(async () => {
+            submitted('Three acts');
+
+            return true as never;
+        }).mockResolvedValueOnce(false);
+
+        await expect(grade(STUDENT, 70, 0, 0, 0, known)).rejects.toThrow(CoreCanceledError);
+        expect(ask.mock.calls.map(([{ componentProps }]) => componentProps)).toMatchObject([
+            { onSite: 'Two acts', own: undefined },
+            { onSite: 'Three acts', own: undefined },
+        ]);
+        expect(sent).toEqual([]);
+        // Neither the grade nor the comment is forgotten.
+        expect(await AddonModAssignHelper.findGradeForForm(ASSIGN, STUDENT)).toMatchObject({ grade: 70 });
+
+        // By now, the teacher has read the third act.
+        expect(await grade(STUDENT, 75)).toBe(true);
+        expect([sent, ask.mock.calls.length]).toEqual([[`grade ${STUDENT}: 75 2`], 2]);
+
+        grades[STUDENT] = { grade: '50.00000', grader: 9, timemodified: 3000 };
+        ask.mockResolvedValueOnce(true);
+        expect(await grade(STUDENT, 80, 2000)).toBe(true);
+        expect(ask.mock.calls[2][0].componentProps).toMatchObject({
+            onSite: expect.stringMatching('50.*Well done'),
+            own: expect.stringMatching('80.*Well done'),
+        });
+        ask.mockRestore();
     });
 
     test('A grade for somebody hidden reaches them when their name is revealed before, not who has their number', async () => {

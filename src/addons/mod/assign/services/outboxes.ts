@@ -103,7 +103,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         }
 
         // Files look like those of a version that was sent before, when they have the same names.
-        const begun = submission.plugindata['files_filemanager'] ? await getBegun(SUBMISSIONS, row, siteId) : [];
+        const begun = submission.plugindata['files_filemanager'] ? await getBegun(row, siteId) : [];
         if (begun.some(({ timecreated }) => timecreated !== row.timecreated)) {
             return false;
         }
@@ -189,36 +189,51 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         return isSameGrade(readGrade(row), await readAgain(row, siteId), site.getUserId());
     },
 
-    /**
-     * The student has submitted something newer than the teacher has read, somebody has graded it since, or somebody in the team
-     * has a grade apart from the others.
-     */
-    async findNewer(row, siteId) {
-        if (await isUnread(row, siteId)) {
-            return Translate.instant('addon.mod_assign.warningsubmissionmodified');
-        }
+    versions: {
+        // The times of what the teacher has read are in columns of their own. This one has what they were asked about.
+        column: 'seen',
 
-        return (await findNewerFeedback(row, siteId)) || (await findReplacedInTeam(row, siteId)).length
-            ? Translate.instant('addon.mod_assign.warningsubmissiongrademodified')
-            : undefined;
-    },
+        /**
+         * The student has submitted something newer than the teacher has read, somebody has graded it since, or somebody in the
+         * team has a grade apart from the others.
+         */
+        async read(row, siteId) {
+            const site = await CoreSites.getSite(siteId);
+            const [status, others] = await Promise.all([getStatusOnSite(row, siteId), findReplacedInTeam(row, siteId)]);
+            const unread = findUnread(row, await getAssign(row, siteId), status);
+            const feedback = findNewerFeedback(row, status);
+            if (!unread && !feedback && !others.length) {
+                return undefined;
+            }
 
-    async compare(row, siteId) {
-        const [form, hasNewWork, feedback, others] = await Promise.all([
-            getGradeForm(row, siteId),
-            isUnread(row, siteId),
-            findNewerFeedback(row, siteId),
-            findReplacedInTeam(row, siteId),
-        ]);
-        const work = hasNewWork ? await describeSubmissionOnSite(row, siteId) : '';
-        const grades = (feedback ? describeFeedback(feedback, form) : '') + (describeOthers(form, others) ?? '');
+            return {
+                id: JSON.stringify([
+                    unread?.timemodified,
+                    feedback?.gradeddate,
+                    ...others.map(({ grade }) => [grade.userid, grade.timemodified]),
+                ]),
+                isSeenByOldRow: false,
+                reason: Translate.instant(
+                    `addon.mod_assign.${unread ? 'warningsubmissionmodified' : 'warningsubmissiongrademodified'}`,
+                ),
+                isWrittenBy: sent =>
+                    !unread && !others.length && isSameGrade(readGrade(sent), status, site.getUserId()),
+                async compare() {
+                    const form = await getGradeForm(row, siteId);
+                    const work = unread ? describeSubmission(unread) : '';
+                    const grades =
+                        (feedback ? describeFeedback(feedback, form) : '') + (describeOthers(form, others) ?? '');
 
-        return feedback || others.length
-            ? {
-                  onSite: work + grades,
-                  own: describeGrade(form.describe(String(row.grade))) + getTexts(readGrade(row).plugindata),
-              }
-            : { onSite: work };
+                    return feedback || others.length
+                        ? {
+                              onSite: work + grades,
+                              own:
+                                  describeGrade(form.describe(String(row.grade))) + getTexts(readGrade(row).plugindata),
+                          }
+                        : { onSite: work, isKept: true };
+                },
+            };
+        },
     },
 };
 
@@ -248,41 +263,32 @@ function canCompare(row: StoredSubmission): boolean {
     return names.length > 0 && names.every(name => ['onlinetext_editor', 'files_filemanager'].includes(name));
 }
 
-/** What the student has got since the teacher has seen the feedback, unless the teacher has sent it from here. */
-export async function findNewerFeedback(
-    row: OfAssignment & Pick<StoredGrade, 'attemptnumber' | 'isblind' | 'onlinegradeddate'>,
-    siteId: string,
-): Promise<AssignFeedbackOfAttempt | undefined> {
-    const status = await getStatusOnSite(row, siteId);
-    const feedback = getFeedbackOfAttempt(status, row.attemptnumber);
-    if (feedback.gradeddate <= row.onlinegradeddate) {
-        return undefined;
-    }
+/** What the student has got since the teacher has seen the feedback. */
+function findNewerFeedback(
+    { attemptnumber, onlinegradeddate }: StoredGrade,
+    status: AssignSubmissionStatusRecord,
+): AssignFeedbackOfAttempt | undefined {
+    const feedback = getFeedbackOfAttempt(status, attemptnumber);
 
-    const site = await CoreSites.getSite(siteId);
-    const isOwn = (await getBegun(GRADES, row, siteId)).some(other =>
-        isSameGrade(readGrade(other), status, site.getUserId()),
-    );
-
-    return isOwn ? undefined : feedback;
+    return feedback.gradeddate > onlinegradeddate ? feedback : undefined;
 }
 
-async function isUnread(row: StoredGrade, siteId: string): Promise<boolean> {
-    const { attemptnumber, onlinesubmissiondate } = row;
-    if (onlinesubmissiondate == null) {
-        // An earlier version of the app has stored it.
-        return false;
-    }
-
-    const status = await getStatusOnSite(row, siteId);
-    const onSite = getSubmissionObjectFromAttempt(await getAssign(row, siteId), status.lastattempt);
-
-    return (
+/** What the student has submitted since the teacher has read the submission. */
+function findUnread(
+    { attemptnumber, onlinesubmissiondate }: StoredGrade,
+    assign: AssignRecord,
+    { lastattempt }: AssignSubmissionStatusRecord,
+): AssignSubmissionRecord | undefined {
+    const onSite = getSubmissionObjectFromAttempt(assign, lastattempt);
+    const isUnread =
+        // An earlier version of the app has stored rows without the time.
+        onlinesubmissiondate != null &&
         onSite?.status === AddonModAssignSubmissionStatusValues.SUBMITTED &&
         onSite.timemodified > onlinesubmissiondate &&
         // A grade for an earlier attempt stays with that.
-        [ASSIGN_LAST_ATTEMPT, onSite.attemptnumber].includes(attemptnumber)
-    );
+        [ASSIGN_LAST_ATTEMPT, onSite.attemptnumber].includes(attemptnumber);
+
+    return isUnread ? onSite : undefined;
 }
 
 /** Whether the student has got another attempt already: with one more, they would lose what they are writing. */
@@ -306,13 +312,6 @@ async function findReplacedInTeam(row: StoredGrade, siteId: string): Promise<Gra
     const attempt = Math.max(row.attemptnumber, 0);
 
     return (await ignoreRefusal(findOtherGradesInTeam(assign, userId, attempt, options))) ?? [];
-}
-
-async function describeSubmissionOnSite(row: OfAssignment, siteId: string): Promise<string> {
-    const { lastattempt } = await getStatusOnSite(row, siteId);
-    const submission = getSubmissionObjectFromAttempt(await getAssign(row, siteId), lastattempt);
-
-    return submission ? describeSubmission(submission) : '';
 }
 
 /** An empty form, which knows how the assignment's grades are written. */
@@ -364,15 +363,11 @@ async function getFilesWarning({ name }: AssignRecord): Promise<string> {
     return Translate.instant('addon.mod_assign_submission_file.fileslost', { $a: await getPlainName(name) });
 }
 
-/** What may have arrived of the same user's work on the assignment: the row itself, and those that it has replaced. */
-async function getBegun<Row extends OfAssignment>(
-    outbox: Outbox<Row, AddonModAssignSyncResult>,
-    row: OfAssignment,
-    siteId: string,
-) {
-    const rows = await getAttemptedRows<Row>(await CoreSites.getSiteDb(siteId), outbox);
+/** What may have arrived of the same user's submission: the row itself, and those that it has replaced. */
+async function getBegun({ assignid, userid }: StoredSubmission, siteId: string): Promise<StoredSubmission[]> {
+    const rows = await getAttemptedRows<StoredSubmission>(await CoreSites.getSiteDb(siteId), SUBMISSIONS);
 
-    return rows.filter(({ assignid, userid }) => assignid === row.assignid && userid === row.userid);
+    return rows.filter(row => row.assignid === assignid && row.userid === userid);
 }
 
 async function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {

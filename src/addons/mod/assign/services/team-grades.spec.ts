@@ -60,10 +60,13 @@ describe('Grades in a team', () => {
         expect(others?.map(({ fullname }) => fullname)).toEqual(count ? ['Bo'] : []);
 
         const row = { assignid: ASSIGN, courseid: COURSE, userid: ANA, onlinegradeddate: 0 };
-        const findNewer = (applytoall: number, attemptnumber = attempt): Promise<string | undefined> =>
-            GRADES.findNewer!({ ...row, applytoall, attemptnumber } as StoredGrade, CoreSites.getCurrentSiteId());
-        expect([!!(await findNewer(0)), !!(await findNewer(1))]).toEqual([false, count > 0]);
+        const isAsked = async (applytoall: number, attemptnumber = attempt): Promise<boolean> => {
+            const grade = { ...row, applytoall, attemptnumber } as StoredGrade;
+
+            return !!(await GRADES.versions!.read(grade, CoreSites.getCurrentSiteId()));
+        };
+        expect([await isAsked(0), await isAsked(1)]).toEqual([false, count > 0]);
         // So it is sent for a team that has handed nothing in.
-        expect(!!(await findNewer(1, attempt || ASSIGN_LAST_ATTEMPT))).toBe(count > 0);
+        expect(await isAsked(1, attempt || ASSIGN_LAST_ATTEMPT)).toBe(count > 0);
     });
 });

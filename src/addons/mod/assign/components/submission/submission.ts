@@ -13,6 +13,7 @@ import {
 import { NgTemplateOutlet } from '@angular/common';
 import { FormsModule } from '@angular/forms';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreLoader, type LoadOptions, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { BASIC_PARTS, FORM_PARTS, LIST_PARTS } from '@core/components/parts';
@@ -348,6 +349,13 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             void this.tabs?.selectTab(this.getTabId('submission'));
 
             return { ...grading, isOnSite };
+        } catch (error) {
+            if (error instanceof CoreCanceledError) {
+                // The teacher goes on with what the site has now, perhaps after reading a newer submission.
+                void this.invalidateAndRefresh();
+            }
+
+            throw error;
         } finally {
             CoreEvents.trigger(
                 AddonModAssignProvider.GRADED_EVENT,
@@ -362,11 +370,6 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
     async showGrade(): Promise<void> {
         await this.tabs?.ready();
         await this.tabs?.selectTab(this.getTabId('grade'));
-    }
-
-    async showNewSubmission(): Promise<void> {
-        await this.tabs?.selectTab(this.getTabId('submission'));
-        await this.invalidateAndRefresh();
     }
 
     /** Shows how a grade came about that is made of several. */

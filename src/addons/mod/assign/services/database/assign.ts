@@ -22,6 +22,7 @@ const GRADES: TableSchema = {
         { name: 'onlinegradeddate', type: 'INTEGER' },
         { name: 'onlinesubmissiondate', type: 'INTEGER' },
         { name: 'isblind', type: 'INTEGER' },
+        { name: 'seen', type: 'TEXT' },
         { name: 'timemodified', type: 'INTEGER' },
     ],
     primaryKeys: ['assignid', 'userid', 'isblind', 'attemptnumber'],
@@ -30,7 +31,7 @@ const GRADES: TableSchema = {
 /** Submissions and grades that wait to be sent: of each, one for each assignment and user. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModAssignOfflineProvider',
-    version: 4,
+    version: 5,
     tables: [
         {
             name: SUBMISSIONS_TABLE,
@@ -71,4 +72,7 @@ export type StoredSubmission = Omit<AssignOfflineSubmissionRow, 'plugindata'> & 
 export type StoredGrade = Omit<AssignOfflineGradeRow, 'outcomes' | 'plugindata'> & {
     outcomes: string;
     plugindata: string;
+
+    /** The newer work on the site that the teacher was asked about, if they decided to send the grade in spite of it. */
+    seen?: string | null;
 };
