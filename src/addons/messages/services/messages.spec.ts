@@ -1,3 +1,4 @@
+import { CoreContentLinksDelegate } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
@@ -5,6 +6,7 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { MESSAGES_OFFLINE_SITE_SCHEMA } from './database/messages';
+import { AddonMessagesDiscussionLinkHandler } from './handlers/links';
 import { AddonMessages, AddonMessagesProvider } from './messages';
 import { AddonMessagesOffline } from './messages-offline';
 import { AddonMessagesSync, AddonMessagesSyncProvider } from './messages-sync';
@@ -75,6 +77,15 @@ describe('AddonMessages', () => {
         await CoreSites.getRequiredCurrentSite().getDb().deleteRecords('sync');
         [onSite, lostReceipts] = [[], 0];
         setOnline(true);
+    });
+
+    it.each([0, 1])('opens links to conversations only while the site has messaging switched on (%s)', async value => {
+        const site = CoreSites.getRequiredCurrentSite();
+        site.setInfo({ ...site.getInfo()!, advancedfeatures: [{ name: 'messaging', value }] });
+        CoreContentLinksDelegate.registerHandler(AddonMessagesDiscussionLinkHandler.instance);
+
+        const actions = await CoreContentLinksDelegate.getActionsFor(`${site.getURL()}/message/index.php?id=5`);
+        expect(actions).toHaveLength(value);
     });
 
     it('sends what was written without a connection in its order, each message once', async () => {
