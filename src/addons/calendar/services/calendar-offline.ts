@@ -58,10 +58,20 @@ export class AddonCalendarOfflineProvider {
         return (await this.getAllEditedEvents(siteId)).map(({ id }) => id);
     }
 
-    /** Remembers that an event of the site is to be deleted. */
-    async markDeleted(id: number, name = '', deleteAll = false, siteId?: string): Promise<DeletedCalendarEventRow> {
+    /**
+     * Remembers that an event of the site is to be deleted.
+     *
+     * @param knowntime When it had been changed last, in seconds, as the user has seen it.
+     */
+    async markDeleted(
+        id: number,
+        name = '',
+        deleteAll = false,
+        siteId?: string,
+        knowntime: number | null = null,
+    ): Promise<DeletedCalendarEventRow> {
         const db = await CoreSites.getSiteDb(siteId);
-        const row: DeletedCalendarEventRow = { id, name, repeat: deleteAll ? 1 : 0, timemodified: CoreTimeUtils.now() };
+        const row = { id, name, repeat: deleteAll ? 1 : 0, timemodified: CoreTimeUtils.now(), knowntime };
         await db.insertRecord(DELETED_EVENTS_TABLE, row);
 
         return row;
@@ -73,10 +83,14 @@ export class AddonCalendarOfflineProvider {
         await db.deleteRecords(DELETED_EVENTS_TABLE, { id });
     }
 
+    /** Those that are to be deleted. If somebody has changed one since, it is still shown, and the user decides again. */
     async getAllDeletedEventsIds(siteId?: string): Promise<number[]> {
-        const db = await CoreSites.getSiteDb(siteId);
+        return (await this.getDeletions(siteId)).waiting.map(({ id }) => id);
+    }
 
-        return (await db.getRecords<DeletedCalendarEventRow>(DELETED_EVENTS_TABLE)).map(({ id }) => id);
+    /** The deletion of an event that was held back because somebody has changed it. */
+    async getRefusedDeletion(id: number, siteId?: string): Promise<DeletedCalendarEventRow | undefined> {
+        return (await this.getDeletions(siteId)).refused.find(row => row.id === id);
     }
 
     async isEventDeleted(id: number, siteId?: string): Promise<boolean> {
@@ -88,6 +102,12 @@ export class AddonCalendarOfflineProvider {
         const ids = await Promise.all([this.getAllEditedEventsIds(siteId), this.getAllDeletedEventsIds(siteId)]);
 
         return ids.flat().length > 0;
+    }
+
+    private async getDeletions(siteId?: string): ReturnType<typeof sortOut<DeletedCalendarEventRow>> {
+        const db = await CoreSites.getSiteDb(siteId);
+
+        return sortOut(db, DELETED_EVENTS_TABLE, await db.getRecords<DeletedCalendarEventRow>(DELETED_EVENTS_TABLE));
     }
 }
 

@@ -1,9 +1,9 @@
 import { Injectable } from '@angular/core';
 import { putIntoLanguages } from '@core/classes/outbox/languages';
-import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { CLOCK_TOLERANCE, hasSameWords, isSameContent } from '@core/classes/outbox/same-text';
+import { getSentRows } from '@core/classes/outbox/versions';
 import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -46,7 +46,12 @@ export interface CalendarSyncResult extends SyncResult {
 export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult> = {
     table: DELETED_EVENTS_TABLE,
     isTrivial: true,
-    getItem: ({ id, name }) => ({ syncId: CALENDAR_SYNC_ID, blockId: getEventBlockId(id), name }),
+    getItem: ({ id, name }) => ({
+        ...getItem(id),
+        name,
+        label: Translate.instant('core.delete'),
+        page: `calendar/event/${id}`,
+    }),
 
     async send({ id, repeat }, siteId) {
         try {
@@ -70,6 +75,25 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
         );
     },
 
+    versions: {
+        column: 'knowntime',
+
+        async read({ id, knowntime, timemodified }, siteId) {
+            const event = await AddonCalendar.getEventOnSite(id, false, siteId);
+            const time = event.timemodified ?? 0;
+            if (knowntime === time || (await isOwnVersion(id, siteId))) {
+                return undefined;
+            }
+
+            return {
+                id: time,
+                reason: Translate.instant('core.warningchangedonsite'),
+                isSeenByOldRow: time <= timemodified / 1000,
+                compare: () => ({ onSite: describeOnSite(event) }),
+            };
+        },
+    },
+
     // Nothing is known of its day any more.
     renew: (_, { siteId }) => AddonCalendar.renew(CoreTimeUtils.timestamp(), siteId),
 };
@@ -77,17 +101,16 @@ export const DELETED_EVENTS: Outbox<DeletedCalendarEventRow, CalendarSyncResult>
 export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult> = {
     table: CHANGED_EVENTS_TABLE,
     getItem: event => ({
-        syncId: CALENDAR_SYNC_ID,
-        blockId: getEventBlockId(event.id),
+        ...getItem(event.id),
         name: toHtml(event.name),
         text: `<h3>${toHtml(event.name)}</h3>${event.description ?? ''}`,
         page: `calendar/edit/${event.id}`,
     }),
 
     async send(row, siteId) {
-        const texts = row.isfiltered ? await findLanguages(row, ...(await readVersions(row.id, siteId))) : row;
+        const texts = hasSeenLanguages(row) ? row : await findLanguages(row, ...(await readVersions(row.id, siteId)));
         if (!texts) {
-            // The form asks before it replaces them.
+            // They have changed since the comparison.
             throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
         }
 
@@ -145,31 +168,32 @@ export const CHANGED_EVENTS: Outbox<OfflineCalendarEventRow, CalendarSyncResult>
         return found?.id;
     },
 
-    async findNewer({ id, knowntime, timecreated }, siteId) {
-        if (id < 0) {
-            return undefined;
-        }
+    versions: {
+        column: 'knowntime',
 
-        await AddonCalendar.invalidateEvent(id, siteId);
-        const event = await AddonCalendar.getEventById(id, siteId);
+        async read(row, siteId) {
+            const { id, knowntime, timecreated } = row;
+            if (id < 0) {
+                return undefined;
+            }
 
-        // Earlier versions of the app have noted only when the change was made.
-        return (await hasOthersChanged(event, knowntime ?? timecreated / 1000, siteId))
-            ? Translate.instant('core.warningchangedonsite')
-            : undefined;
-    },
+            const written = await AddonCalendar.getEventOnSite(id, true, siteId);
+            const shown = row.isfiltered ? await AddonCalendar.getEventOnSite(id, false, siteId) : written;
+            const isClear = !row.isfiltered || !!(await findLanguages(row, shown, written));
+            const time = written.timemodified ?? 0;
+            // Whoever has seen one language only decides about the others: see `hasSeenLanguages`.
+            const version = isClear ? time : -time;
+            if (knowntime === version || (isClear && (await isOwnVersion(id, siteId)))) {
+                return undefined;
+            }
 
-    async compare(row, siteId) {
-        const event = await AddonCalendar.getEventOnSite(row.id, !row.isfiltered, siteId);
-        const { timeduration = 0, timestart } = event;
-        const onSite = describeEvent({
-            ...readTexts(event),
-            timestart,
-            duration: timeduration ? CALENDAR_DURATIONS.UNTIL : CALENDAR_DURATIONS.NONE,
-            timedurationuntil: timestart + timeduration,
-        });
-
-        return { onSite, own: describeEvent(row) };
+            return {
+                id: version,
+                reason: Translate.instant('core.warningchangedonsite'),
+                isSeenByOldRow: isClear && time <= timecreated / 1000,
+                compare: () => ({ onSite: describeOnSite(isClear ? shown : written), own: describeEvent(row) }),
+            };
+        },
     },
 
     passDraftOn: ({ id }, siteId, newId) => CoreEditorOffline.renameForm(getFormName(id), getFormName(newId), siteId),
@@ -211,26 +235,42 @@ export class AddonCalendarSyncProvider extends CoreOutboxSyncProvider<CalendarSy
 
 export const AddonCalendarSync = makeSingleton(AddonCalendarSyncProvider);
 
+const getItem = (id: number): OutboxItem => ({ syncId: CALENDAR_SYNC_ID, blockId: getEventBlockId(id) });
+
+/** Whether the site has an event as this device has sent it, new or changed. */
+async function isOwnVersion(id: number, siteId: string): Promise<boolean> {
+    const localIds = [...AddonCalendarSync.siteIds].filter(([, onSite]) => onSite === id).map(([localId]) => localId);
+    const sent = await Promise.all(
+        [id, ...localIds].map(eventId => getSentRows(CHANGED_EVENTS, getItem(eventId), siteId)),
+    );
+    // The site may show it in another language than it was written in.
+    const versions = sent.flat().length ? await readVersions(id, siteId) : [];
+
+    return sent.flat().some(row => versions.some(version => isSameEvent(version, row)));
+}
+
 /**
- * Whether somebody has changed the site's event since a time, in seconds. What was sent from here without a receipt is no such
- * change, though the site may have written it otherwise.
+ * Whether the texts of a change can replace those of the site in all languages. If the form had only one, its author has
+ * to see the others first. Then the time of the version that they have seen is negative.
  */
-export async function hasOthersChanged(event: CalendarEventData, since: number, siteId: string): Promise<boolean> {
-    if ((event.timemodified ?? 0) <= since) {
-        return false;
-    }
+const hasSeenLanguages = ({ isfiltered, knowntime }: OfflineCalendarEventRow): boolean =>
+    !isfiltered || (knowntime ?? 0) < 0;
 
-    const begun = await getAttemptedRows<OfflineCalendarEventRow>(await CoreSites.getSiteDb(siteId), CHANGED_EVENTS);
-    const own = begun.filter(({ id }) => id === event.id);
-    const versions = own.length ? await readVersions(event.id, siteId) : [];
+function describeOnSite(event: CalendarEventData): string {
+    const { timeduration = 0, timestart } = event;
 
-    return !own.some(row => versions.some(version => isAtSameTime(version, row)));
+    return describeEvent({
+        ...readTexts(event),
+        timestart,
+        duration: timeduration ? CALENDAR_DURATIONS.UNTIL : CALENDAR_DURATIONS.NONE,
+        timedurationuntil: timestart + timeduration,
+    });
 }
 
 type Texts = Pick<OfflineCalendarEventRow, 'name' | 'location' | 'description'>;
 
 /** The site's event in the user's language, and in all. */
-export async function readVersions(id: number, siteId?: string): Promise<[CalendarEventData, CalendarEventData]> {
+async function readVersions(id: number, siteId?: string): Promise<[CalendarEventData, CalendarEventData]> {
     return Promise.all([
         AddonCalendar.getEventOnSite(id, false, siteId),
         AddonCalendar.getEventOnSite(id, true, siteId),
@@ -242,7 +282,7 @@ export async function readVersions(id: number, siteId?: string): Promise<[Calend
  *
  * @returns Nothing when it isn't clear how.
  */
-export async function findLanguages(
+async function findLanguages(
     own: Texts,
     shown: CalendarEventData,
     written: CalendarEventData,

@@ -5,7 +5,7 @@ import { CoreLang } from '@core/services/lang';
 import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
-import { CoreRefusedWork, type RefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { useAccounts } from '../../../testing/unit/account';
@@ -19,7 +19,11 @@ import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-off
 import { AddonCalendarSync } from './calendar-sync';
 import { storeEvents, waitForStoredEvents } from './calendar/local-events';
 import { CALENDAR_SITE_SCHEMA, EVENTS_TABLE } from './database/calendar';
-import { CALENDAR_OFFLINE_SITE_SCHEMA, type OfflineCalendarEventRow } from './database/calendar-offline';
+import {
+    CALENDAR_OFFLINE_SITE_SCHEMA,
+    DELETED_EVENTS_TABLE,
+    type OfflineCalendarEventRow,
+} from './database/calendar-offline';
 import {
     AddonCalendarEventType,
     type CalendarDaysEvents,
@@ -80,7 +84,7 @@ describe('AddonCalendar', () => {
             ({ name, offline, deleted }) => `${name}${offline ? ' (waits)' : ''}${deleted ? ' (goes)' : ''}`,
         );
     };
-    const getRefused = (): Promise<RefusedWork[]> => CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
+    const getRefused = (): Promise<RefusedPiece[]> => CoreRefusedWork.getAll(CoreSites.getCurrentSiteId());
     const getReminderTimes = async (id: number): Promise<number[]> =>
         (await AddonCalendar.getEventReminders(id)).map(({ time, timebefore }) =>
             timebefore === CoreRemindersService.DEFAULT_REMINDER_TIMEBEFORE ? time : time - timebefore,
@@ -117,6 +121,7 @@ describe('AddonCalendar', () => {
                     name: form.get('name')!,
                     eventtype: form.get('eventtype')!,
                     timestart: Number(form.get('timestart')),
+                    location: form.get('location') ?? '',
                     // Its clock is ahead.
                     timemodified: dayjs().unix() + 2,
                 };
@@ -443,6 +448,26 @@ describe('AddonCalendar', () => {
         },
     );
 
+    it('deletes no event that others have rewritten meanwhile, unless the user has seen that', async () => {
+        const siteId = CoreSites.getCurrentSiteId();
+        await getNames();
+        setOnline(false);
+        await AddonCalendar.deleteEvent(1, 'Old', false, siteId, 5);
+        expect(await getNames()).toEqual(['Old (goes)']);
+        setOnline(true);
+        Object.assign(onSite[0], { name: 'Theirs', timemodified: 6 });
+
+        await AddonCalendarSync.syncEvents();
+        expect(await getNames()).toEqual(['Theirs']);
+        const work = (await getRefused()).find(({ source }) => source === DELETED_EVENTS_TABLE)!;
+        const newer = await AddonCalendarSync.findNewerWork(work.rows, siteId);
+        expect(newer).toMatchObject({ onSite: expect.stringContaining('Theirs') });
+        expect(newer?.own).toBeUndefined();
+
+        expect(await AddonCalendarSync.sendAgain(work.rows, siteId, newer)).toBe(true);
+        expect(onSite).toEqual([]);
+    });
+
     it('deletes events also without a connection, and their changes with them', async () => {
         expect(await AddonCalendar.getEventById(1)).toMatchObject({ name: 'Old' });
         setOnline(false);
@@ -481,9 +506,9 @@ describe('AddonCalendar', () => {
         expect([await getReminderTimes(60), await getReminderTimes(62)]).toEqual([[start], [start]]);
 
         // With the last one of the series, all the others go.
+        server.functions['core_calendar_get_calendar_event_by_id'] = getEvent;
         await AddonCalendar.deleteEvent(62, 'Lecture', true);
         expect([await getReminderTimes(60), await getReminderTimes(62)]).toEqual([[], []]);
-        server.functions['core_calendar_get_calendar_event_by_id'] = getEvent;
     });
 
     it.each([
@@ -616,7 +641,7 @@ describe('AddonCalendar', () => {
     });
 
     it('reminds of an event at the time that the site has when it refuses another', async () => {
-        onSite.push({ id: 70, name: 'Exam', eventtype: 'user', timestart: start });
+        onSite.push({ id: 70, name: 'Exam', eventtype: 'user', timestart: start, timemodified: 5 });
         const read = async (): Promise<number[]> => {
             await getNames();
             await waitForStoredEvents(CoreSites.getCurrentSiteId());

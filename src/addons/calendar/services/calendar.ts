@@ -470,12 +470,17 @@ export class AddonCalendarProvider {
         await CoreReminders.updateReminders(onSite, { ...onSite, instanceId: offlineId }, siteId);
     }
 
-    /** @returns Whether the site has deleted it. If not, it does so later. */
+    /**
+     * @param knowntime When the event had been changed last, in seconds, as the user has seen it. They are asked before they
+     * delete a newer version.
+     * @returns Whether the site has deleted it. If not, it does so later.
+     */
     async deleteEvent(
         eventId: number,
         name: string,
         deleteAll = false,
         siteId = CoreSites.getCurrentSiteId(),
+        knowntime?: number | null,
     ): Promise<boolean> {
         const id = AddonCalendarSync.siteIds.get(eventId) ?? eventId;
         if (eventId < 0) {
@@ -488,7 +493,7 @@ export class AddonCalendarProvider {
             return true;
         }
 
-        const row = await AddonCalendarOffline.markDeleted(id, name, deleteAll, siteId);
+        const row = await AddonCalendarOffline.markDeleted(id, name, deleteAll, siteId, knowntime);
 
         return AddonCalendarSync.deliver(DELETED_EVENTS, row, siteId);
     }

@@ -1,6 +1,6 @@
 import { CoreSites } from '@core/services/sites';
 import { ignoreRefusal } from '@core/utils/site-refusals';
-import type { NewerWork, Outbox, SiteVersion, SyncResult, SiteVersions } from './outbox';
+import type { NewerWork, Outbox, OutboxItem, SiteVersion, SiteVersions, SyncResult } from './outbox';
 import { getAcceptedRow, getAttemptedRows } from './rows';
 import { getTarget } from './waiting-row';
 
@@ -44,21 +44,21 @@ export async function findNewerWork<Row extends object, Result extends SyncResul
 ): Promise<NewerWork | undefined> {
     const { versions } = outbox;
 
-    return versions && findNewerVersion(versions, row, siteId, () => getSentRows(outbox, row, siteId));
+    return versions && findNewerVersion(versions, row, siteId, () => getSentRows(outbox, outbox.getItem(row), siteId));
 }
 
 function isSeen<Row extends object>({ id, isSeenByOldRow = true }: SiteVersion<Row>, seen: unknown): boolean {
     return seen === null || seen === undefined ? isSeenByOldRow : String(seen) === String(id);
 }
 
-/** Returns the last row that the site has accepted for the same thing, and all unconfirmed ones. */
-async function getSentRows<Row extends object, Result extends SyncResult>(
+/** Returns the last row of an outbox that the site has accepted for an item, and all unconfirmed ones. */
+export async function getSentRows<Row extends object, Result extends SyncResult>(
     outbox: Outbox<Row, Result>,
-    row: Row,
+    item: Pick<OutboxItem, 'syncId' | 'blockId'>,
     siteId: string,
 ): Promise<Row[]> {
     const db = await CoreSites.getSiteDb(siteId);
-    const target = getTarget(outbox.getItem(row));
+    const target = getTarget(item);
     const [accepted, attempted] = await Promise.all([
         getAcceptedRow<Row>(db, outbox, target),
         getAttemptedRows<Row>(db, outbox),

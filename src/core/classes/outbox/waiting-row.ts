@@ -18,7 +18,8 @@ export const isOwn = ({ userId }: OutboxItem, site: CoreSite): boolean =>
     userId === undefined || userId === site.getUserId();
 
 /** Identifies what a row is about, such as one event of a calendar. All versions of a row have the same. */
-export const getTarget = ({ syncId, blockId = syncId }: OutboxItem): string => JSON.stringify([syncId, blockId]);
+export const getTarget = ({ syncId, blockId = syncId }: Pick<OutboxItem, 'syncId' | 'blockId'>): string =>
+    JSON.stringify([syncId, blockId]);
 
 /** The item's name as plain text in the user's language, because lists and alerts show it unfiltered. */
 export async function getName({ name }: OutboxItem, siteId: string): Promise<string> {

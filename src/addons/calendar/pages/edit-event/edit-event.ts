@@ -13,8 +13,8 @@ import {
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { askSite, confirmReplacing } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -45,16 +45,9 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { AddonCalendar, AddonCalendarProvider } from '../../services/calendar';
 import { AddonCalendarHelper } from '../../services/calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from '../../services/calendar-offline';
-import {
-    AddonCalendarSync,
-    findLanguages,
-    getEventBlockId,
-    getFormName,
-    hasOthersChanged,
-    readTexts,
-    readVersions,
-} from '../../services/calendar-sync';
+import { AddonCalendarSync, getEventBlockId, getFormName, readTexts } from '../../services/calendar-sync';
 import { describeEvent } from '../../services/calendar/describe-event';
+import { readLocalEvent } from '../../services/calendar/local-events';
 import { EVENTS_TABLE } from '../../services/database/calendar-offline';
 import { AddonCalendarEventType, type CalendarEventData } from '../../services/types';
 
@@ -186,7 +179,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     /** Changes are told by it. Nothing once the event is saved. */
     private originalData?: CalendarEventFormData;
 
-    /** The event as the form began with it. */
+    /** A new event as the form began with it, in HTML: the site may get it before the form is saved. */
     private known?: string;
 
     /** What was typed outlives the app. The description looks after itself. */
@@ -300,7 +293,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         }
 
         await this.followEvent();
-        await this.confirmReplacing();
         await CoreDomUtils.whileLoading(async () => {
             const { sent, event } = await sendForm(this.form, this.draft, this.siteId, () =>
                 AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
@@ -314,38 +306,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             void CoreDomUtils.showSaved(sent);
             await this.returnToList(event.id);
         }, 'core.sending');
-    }
-
-    private async confirmReplacing(): Promise<void> {
-        const { eventId = 0, known, siteId } = this;
-        const own = this.readForm();
-        let { knowntime } = own;
-        let isUnclear = false;
-
-        if (eventId <= 0) {
-            return;
-        }
-
-        await confirmReplacing({
-            known: known ?? '',
-            own: describeEvent(own),
-            readOnSite: async () => {
-                const [shown, written] = await readVersions(eventId);
-                isUnclear = !!own.isfiltered && !(await findLanguages(own, shown, written));
-                const isNewer = knowntime !== null && (await hasOthersChanged(written, knowntime, siteId));
-                knowntime = written.timemodified ?? knowntime;
-
-                return known || isUnclear || isNewer
-                    ? describeEvent(this.toFormData(own.isfiltered && !isUnclear ? shown : written))
-                    : undefined;
-            },
-        });
-        // It doesn't hold back what is sent later.
-        this.data.knowntime = knowntime;
-        if (isUnclear) {
-            // The user has seen the other languages, and doesn't want them.
-            this.data.isfiltered = 0;
-        }
     }
 
     private async returnToList(eventId: number): Promise<void> {
@@ -372,10 +332,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             if (row) {
                 const { id: _, timecreated, userid, ...data } = row;
                 this.loadEventData(data);
-                // What the site gets, should it be sent before the form is.
                 this.known = row.id < 0 ? describeEvent(data) : undefined;
             } else if (event) {
-                this.known = describeEvent(event);
                 this.loadEventData(event);
             } else if (reminderTime !== CoreRemindersService.DISABLED) {
                 this.reminders = [{}];
@@ -398,7 +356,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     private useDraft(draft: TextDraft): void {
         const { data, ...others } = draft.getValues<FormOnDevice>();
         const isOfWaiting = !this.draftId.endsWith(getFormName(this.eventId));
-        const onSite = isOfWaiting ? getSiteFields(this.data) : {};
+        const onSite = isOfWaiting ? getSiteFields(this.data, others.known) : {};
 
         Object.assign(this, others, { draft });
         Object.assign(this.data, data, onSite);
@@ -407,10 +365,10 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     /** The event may have been saved in another tab of the menu: what is saved here changes the one that the site has. */
     private async followEvent(): Promise<void> {
         const id = AddonCalendarSync.siteIds.get(this.eventId ?? 0);
-        const event = id && (await askSite(() => this.readOnSite(id)));
+        const event = id && (await ignoreErrors(readLocalEvent(id, this.siteId)));
 
         if (event) {
-            Object.assign(this.data, getSiteFields(event));
+            Object.assign(this.data, getSiteFields(this.toFormData(event), this.known));
             this.eventId = id;
         }
     }
@@ -512,14 +470,15 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     }
 }
 
-/** What only the site knows of an event, or has settled. */
-function getSiteFields({
-    isfiltered,
-    knowntime,
-    repeat,
-    repeatid,
-    repeats,
-}: CalendarEventFormData): Partial<CalendarEventFormData> {
+/**
+ * What only the site knows of an event, or has settled.
+ *
+ * @param known The event as the user has sent it, in HTML. If the site has something else, they haven't seen that.
+ */
+function getSiteFields(event: CalendarEventFormData, known = ''): Partial<CalendarEventFormData> {
+    const { isfiltered, repeat, repeatid, repeats } = event;
+    const knowntime = isSameContent(describeEvent(event), known) ? event.knowntime : 0;
+
     return { isfiltered, knowntime, repeat, repeatid, repeats };
 }
 

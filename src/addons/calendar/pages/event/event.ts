@@ -27,7 +27,7 @@ import { AddonCalendarHelper, type EventReminderDisplay } from '../../services/c
 import { AddonCalendarOffline } from '../../services/calendar-offline';
 import { AddonCalendarSync, CALENDAR_SYNC_ID } from '../../services/calendar-sync';
 import { waitForStoredEvents } from '../../services/calendar/local-events';
-import type { OfflineCalendarEventRow } from '../../services/database/calendar-offline';
+import type { DeletedCalendarEventRow, OfflineCalendarEventRow } from '../../services/database/calendar-offline';
 import type { FormattedCalendarEvent } from '../../services/types';
 
 class AddonCalendarEventsSwipeItemsManager extends CoreSwipeNavigationItemsManager<
@@ -60,8 +60,11 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     /** The other events of the day that the page was opened from. */
     events?: AddonCalendarEventsSwipeItemsManager;
 
-    /** What the user has written of it and the site doesn't have. A change that was refused isn't shown in the event itself. */
-    protected unsent?: OfflineCalendarEventRow;
+    /**
+     * What the user has written of it and the site doesn't have, or a deletion that was held back. A change that was refused isn't
+     * shown in the event itself.
+     */
+    protected unsent?: OfflineCalendarEventRow | DeletedCalendarEventRow;
     protected readonly sync = AddonCalendarSync.instance;
     protected readonly syncId = CALENDAR_SYNC_ID;
     protected courseName = '';
@@ -69,6 +72,9 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly goBack = makeWayBack();
     private listeners: ListenerHandle[] = [];
+
+    /** When the site's event had been changed last, in seconds, as it is shown. */
+    private knowntime?: number | null;
 
     /** It was deleted, as the user wanted. */
     private isGone = false;
@@ -162,7 +168,8 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             return;
         }
 
-        const isOnSite = await AddonCalendar.deleteEvent(this.eventId, event.name, deleteAll);
+        const knowntime = this.knowntime;
+        const isOnSite = await AddonCalendar.deleteEvent(this.eventId, event.name, deleteAll, this.siteId, knowntime);
 
         this.isGone = isOnSite;
         this.announceChange();
@@ -199,6 +206,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
             const timeFormat = await AddonCalendar.getCalendarTimeFormat();
 
             event.deleted = await AddonCalendarOffline.isEventDeleted(eventId);
+            const deletion = await AddonCalendarOffline.getRefusedDeletion(eventId);
             event.formattedtime = AddonCalendar.formatEventTime(event, timeFormat);
             const [courseName, groupName, reminders] = await Promise.all([
                 getCourseName(event),
@@ -208,7 +216,8 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
 
             return () => {
                 this.event = event;
-                this.unsent = unsent;
+                this.unsent = unsent ?? deletion;
+                this.knowntime = unsent?.knowntime ?? event.timemodified;
                 this.courseName = courseName;
                 this.groupName = groupName;
                 this.reminders = reminders;

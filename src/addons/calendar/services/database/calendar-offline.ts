@@ -7,7 +7,7 @@ export const DELETED_EVENTS_TABLE = 'addon_calendar_deleted_events';
 /** Events that wait to be sent, new or changed, and those that wait to be deleted. */
 export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonCalendarOfflineProvider',
-    version: 3,
+    version: 4,
     tables: [
         {
             name: EVENTS_TABLE,
@@ -42,6 +42,7 @@ export const CALENDAR_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'name', type: 'TEXT' },
                 { name: 'repeat', type: 'INTEGER' },
                 { name: 'timemodified', type: 'INTEGER', notNull: true },
+                { name: 'knowntime', type: 'INTEGER' },
             ],
         },
     ],
@@ -86,7 +87,10 @@ export type OfflineCalendarEventRow = {
     /** Of a change: whether its form had texts in the user's language only, because the site couldn't be asked for the others. */
     isfiltered: number | null;
 
-    /** Of a change: when the site's event had been changed last, in seconds, as its form began with it. */
+    /**
+     * Of a change: when the site's event had been changed last, in seconds, as its form began with it. Negative if its author has
+     * since seen all languages of it.
+     */
     knowntime: number | null;
 };
 
@@ -99,4 +103,7 @@ export type DeletedCalendarEventRow = {
 
     /** Milliseconds. */
     timemodified: number;
+
+    /** When the site's event had been changed last, in seconds, as the user has seen it. */
+    knowntime: number | null;
 };
