@@ -6,6 +6,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { PLAN_STATUS } from '@core/site-protocol/competency';
 import { promiseWorks } from '@core/utils/promises';
 import { isAllowedBySite } from '@core/utils/site-refusals';
+import { areCompetenciesEnabled } from '../enabled';
 import type {
     CompetencyInCourseReply,
     CompetencyInPlanReply,
@@ -18,13 +19,6 @@ import type {
 
 const CACHE_KEY = 'zqaCompetency:';
 
-/** Who may switch competencies off: the main menu, courses and profiles. */
-const FEATURES = [
-    'CoreMainMenuDelegate_AddonCompetency',
-    'CoreCourseOptionsDelegate_AddonCompetency',
-    'CoreUserDelegate_AddonCompetency',
-];
-
 /** Never answers with what is stored. */
 const FROM_SITE: WSPreSets = { getFromCache: false, emergencyCache: false };
 
@@ -35,9 +29,7 @@ export class AddonCompetencyProvider {
     static readonly STATUS_COMPLETE = PLAN_STATUS.COMPLETE;
 
     async allCompetenciesDisabled(siteId?: string): Promise<boolean> {
-        const site = await CoreSites.getSite(siteId);
-
-        return FEATURES.every(name => site.isFeatureDisabled(name));
+        return !areCompetenciesEnabled(await CoreSites.getSite(siteId));
     }
 
     /** Whether the site tells of competencies in the course, even if there are none. */

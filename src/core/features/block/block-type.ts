@@ -18,6 +18,9 @@ interface BlockType extends Omit<BlockDisplayData, 'component' | 'title'> {
 
     loadComponent: () => Promise<Type<object>>;
 
+    /** For a block that leads into a feature: whether the current site has that feature. */
+    isEnabled?: () => boolean;
+
     /** Where a block leads that is no more than a title. */
     getLink?: (
         contextLevel: string,
@@ -27,14 +30,14 @@ interface BlockType extends Omit<BlockDisplayData, 'component' | 'title'> {
 
 /** Teaches the app a type of block. */
 export function provideBlockType(type: BlockType): EnvironmentProviders {
-    const { name, blockName, title, loadComponent, getLink } = type;
+    const { name, blockName, title, loadComponent, isEnabled = () => true, getLink } = type;
 
     return makeEnvironmentProviders([
         onAppStart(() =>
             CoreBlockDelegate.registerHandler({
                 name,
                 blockName,
-                isEnabled: async () => true,
+                isEnabled: async () => isEnabled(),
                 getDisplayData: async (block, contextLevel, instanceId) => ({
                     title: typeof title === 'string' ? title : title(block),
                     class: type.class,
