@@ -138,6 +138,18 @@ describe('an answer to a choice', () => {
         await AddonModChoice.invalidateContent(50, COURSE);
     });
 
+    test('A choice can be downloaded although the site still refuses its results', async () => {
+        server.functions['mod_choice_get_choice_results'] = () => ({
+            exception: 'core_exception',
+            errorcode: 'notopenyet',
+            message: 'The choice opens tomorrow.',
+        });
+        await AddonModChoice.invalidateAnswers(CHOICE);
+        const choice = { id: CHOICE, course: COURSE } as ChoiceRecord;
+
+        await expect(AddonModChoice.readDetails(choice, {})).resolves.toBeUndefined();
+    });
+
     test('Given without a connection, it is sent once, whoever asks for it', async () => {
         const events: unknown[] = [];
         const listener = CoreEvents.on(AddonModChoiceSync.syncedEvent, data => {

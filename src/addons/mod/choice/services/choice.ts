@@ -10,6 +10,7 @@ import { CoreWS } from '@core/services/ws';
 import type { WSStatusAnswer } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CHOICE_PUBLISH, CHOICE_SHOW_RESULTS } from '@core/site-protocol/choice';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { CHOICE_COMPONENT } from '../component';
 import { AddonModChoiceOffline, type ChoiceResponseRow, getChosen, mergeOfflineAnswer } from './choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from './choice-sync';
@@ -171,7 +172,11 @@ export class AddonModChoiceProvider extends CoreCourseActivityServiceBase<Choice
     }
 
     override async readDetails({ id, course }: ChoiceRecord, options: ActivityWsOptions): Promise<void> {
-        const [results] = await Promise.all([this.getResults(id, options), this.getOptions(id, options)]);
+        // Some sites keep the results from people before the choice opens.
+        const [results = []] = await Promise.all([
+            ignoreRefusal(this.getResults(id, options)),
+            this.getOptions(id, options),
+        ]);
         const userIds = results.flatMap(({ userresponses }) => userresponses.map(({ userid }) => userid));
 
         await CoreUser.prefetchProfiles(userIds, course, options.siteId);

@@ -33,7 +33,7 @@ export class AddonModBookIndexComponent extends CoreCourseModuleMainResourceComp
     protected override readonly service = AddonModBook;
 
     /** Read through to its end, a book is complete: the reader looks after that. */
-    protected override logsView = false;
+    protected override readonly checkCompletionAfterLog = false;
     protected chapters: TocEntry<number>[] = [];
 
     /** Where the user stopped. */

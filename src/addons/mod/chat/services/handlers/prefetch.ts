@@ -6,6 +6,7 @@ import { CoreFilepool } from '@core/services/filepool';
 import { CoreGroups } from '@core/services/groups';
 import { makeSingleton } from '@core/singletons/singletons';
 import type { ChatMessageRecord } from '@core/site-protocol/chat';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { CHAT_COMPONENT } from '../../component';
 import type { AddonModChatProvider } from '../chat';
 
@@ -33,10 +34,12 @@ export class AddonModChatPrefetchHandlerService extends CoreCourseActivityPrefet
             CoreGroups.getActivityGroupInfo(module.id, false, undefined, siteId, true),
         ]);
         const readGroup = async (groupId: number): Promise<ChatMessageRecord[][]> => {
-            const [sessions] = await Promise.all([
-                AddonModChat.getSessions(chat.id, groupId, true, options),
-                AddonModChat.getSessions(chat.id, groupId, false, options),
-            ]);
+            // Not everybody may read past sessions. The chat itself is there for all.
+            const [sessions = []] = await Promise.all(
+                [true, false].map(showAll =>
+                    ignoreRefusal(AddonModChat.getSessions(chat.id, groupId, showAll, options)),
+                ),
+            );
 
             return Promise.all(
                 sessions.map(({ sessionstart, sessionend }) =>

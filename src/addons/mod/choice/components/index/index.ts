@@ -156,6 +156,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         };
     }
 
+    /** Whether people who answer see the results by now. Teachers see them before. */
+    private get arePublished(): boolean {
+        return !!this.choice && AddonModChoice.canStudentSeeResults(this.choice, this.hasAnsweredOnline);
+    }
+
     private showChoice(choice: ChoiceRecord): void {
         const now = CoreTimeUtils.now();
         const timeopen = (choice.timeopen ?? 0) * 1000;
@@ -177,7 +182,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.options = options;
         this.canEdit = isOpen && (!!choice.allowupdate || !chosen.length);
         this.canDelete = isOpen && !!choice.allowupdate && chosen.length > 0;
-        this.publishInfo = getPublishInfo(choice);
+        this.publishInfo = this.arePublished ? '' : getPublishInfo(choice);
         this.showAnswer(chosen);
         this.readAnswer = this.answer;
         const lastAnswer = isUnsaved ? answer : (JSON.parse(refused) as number[]);
@@ -203,10 +208,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             expanded: this.results.some(({ id, expanded }) => id === result.id && expanded),
         }));
         this.data = results.map(({ numberofuser }) => numberofuser);
-        this.canSeeResults =
-            !this.choiceNotOpenYet &&
-            (this.hasVotes ||
-                (!!this.choice && AddonModChoice.canStudentSeeResults(this.choice, this.hasAnsweredOnline)));
+        this.canSeeResults = !this.choiceNotOpenYet && (this.hasVotes || this.arePublished);
     }
 
     private async send(event: object, answer: number[], deliver: () => Promise<boolean>): Promise<void> {
