@@ -18,8 +18,8 @@ const getKind = (isOlder: boolean): NotificationKind => ({
         displayname: name,
         ...(isOlder
             ? {
-                  loggedin: { name: 'loggedin', displayname: 'Online', checked: !index },
-                  loggedoff: { name: 'loggedoff', displayname: 'Offline', checked: false },
+                  loggedin: { name: 'online', displayname: 'Online', checked: !index },
+                  loggedoff: { name: 'away', displayname: 'Offline', checked: false },
               }
             : { enabled: !index }),
     })),
@@ -76,13 +76,13 @@ describe('Switches for notifications', () => {
     it.each([
         { inputs: { kinds: [getKind(false)] }, press: 'email', sent: [[`${KEY}_enabled`, 'popup,email']] },
         { inputs: { kinds: [getKind(false)] }, press: 'popup', sent: [[`${KEY}_enabled`, 'none']] },
-        { inputs: { kinds: [getKind(true)], none: '' }, press: 'popup, Online', sent: [[`${KEY}_loggedin`, '']] },
+        { inputs: { kinds: [getKind(true)], none: '' }, press: 'popup, Online', sent: [[`${KEY}_online`, '']] },
         {
             inputs: { kinds: [getKind(true)], isSimple: true },
             press: 'email',
             sent: [
-                [`${KEY}_loggedin`, 'popup,email'],
-                [`${KEY}_loggedoff`, 'popup,email'],
+                [`${KEY}_online`, 'popup,email'],
+                [`${KEY}_away`, 'popup,email'],
             ],
         },
     ])('send $sent', async ({ inputs, press, sent }) => {

@@ -109,7 +109,8 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
     private async save({ kind, processor, fields }: Switch, isOn: boolean): Promise<void> {
         await Promise.all(
             fields.map(async field => {
-                const preference = `${kind.preferencekey}_${field}`;
+                const name = (field !== 'enabled' && processor[field]?.name) || field;
+                const preference = `${kind.preferencekey}_${name}`;
                 const onSite = await ignoreErrors(CoreUser.getUserPreferenceOnline(preference, undefined, true));
                 const names = kind.processors
                     .filter(other =>
