@@ -94,12 +94,20 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
     private newsLoad?: Promise<void>;
 
-    /** What stands above and below the announcements, in the site's order. */
-    protected get itemsAroundNews(): [FrontPageItemName[], FrontPageItemName[]] {
-        const { items } = this;
-        const index = items.indexOf('NEWS_ITEMS');
+    /** The forum with the announcements, unless the section has it already. */
+    protected get news(): CourseModuleRecord | undefined {
+        const { items, newsForumModule, section } = this;
+        const isInSection = !!section?.hasContent && section.modules?.some(({ id }) => id === newsForumModule?.id);
 
-        return [items.slice(0, Math.max(index, 0)), items.slice(index + 1)];
+        return items.includes('NEWS_ITEMS') && !isInSection ? newsForumModule : undefined;
+    }
+
+    /** What stands above and below the announcements, in the site's order. */
+    protected get linksAroundNews(): FrontPageItemName[][] {
+        const { items, news } = this;
+        const index = news ? items.indexOf('NEWS_ITEMS') : items.length;
+
+        return [items.slice(0, index), items.slice(index + 1)].map(part => part.filter(item => this.itemLinks[item]));
     }
 
     /** Sites list their news also when they have no forum for it. */
@@ -141,11 +149,6 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
 
     openCourseCategories(): void {
         void CoreNavigator.navigateToSitePath('courses/categories');
-    }
-
-    /** Then it stands there already. */
-    protected isInSection(module: CourseModuleRecord): boolean {
-        return !!this.section?.hasContent && !!this.section.modules?.some(({ id }) => id === module.id);
     }
 
     private async loadHasBlocks(): Promise<void> {
