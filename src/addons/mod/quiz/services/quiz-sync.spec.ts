@@ -1,4 +1,3 @@
-import { CoreCourse } from '@core/features/course/services/course';
 import { NgZone } from '@angular/core';
 import { provideRouter } from '@angular/router';
 import { ACTIVITY_LOG_TABLE, SITE_SCHEMA as COURSE_LOG_SCHEMA } from '@core/features/course/services/database/log';
@@ -405,6 +404,21 @@ describe('Answers that wait for the site', () => {
             expect(await getRefused()).toEqual([['<p>cirrus</p><p>stratus</p>', expect.stringContaining('is over')]]);
         });
 
+        test('and hold back nothing that was typed afterwards', async () => {
+            exam.questions[0].check = 4;
+            await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
+            // The learner goes on with the attempt, and is cut off when the time is up.
+            await AddonModQuizSync.sendTypedAnswers(quiz, exam.attempt, {});
+            cut();
+            const end = AddonModQuiz.processAttempt(quiz, exam.attempt, write({ 2: 'stratus' }), {}, false, true);
+            await expect(end).rejects.toThrow();
+            connect();
+            await sync();
+
+            expect(exam).toMatchObject({ answers: ['', 'stratus', ''], state: QUIZ_ATTEMPT_STATES.FINISHED });
+            expect(await getRefused()).toEqual([['<p>cirrus</p>', expect.stringContaining('have changed')]]);
+        });
+
         test('when the time was up before they came', async () => {
             await AddonModQuizOffline.keepTypedAnswers(quiz, exam.attempt, write({ 1: 'cirrus' }));
             exam.state = QUIZ_ATTEMPT_STATES.OVERDUE;
@@ -601,7 +615,7 @@ describe('Answers that wait for the site', () => {
     });
 
     test('Whoever goes on with an attempt doesn’t wait until the quiz is downloaded again', async () => {
-        const download = vi.spyOn(CoreCourse.instance, 'getModuleBasicInfoByInstance');
+        const download = vi.spyOn(AddonModQuizSync.instance, 'prefetchAfterUpdate');
         download.mockReturnValue(new Promise(() => undefined));
         await saveOffline(write({ 1: 'Rain' }));
 

@@ -114,7 +114,11 @@ export class AddonModQuizSyncProvider extends CoreCourseActivitySyncBaseProvider
         const [dates, access] = await Promise.all([
             ignoreErrors(super.getEnds(item, siteId), []),
             ignoreErrors(
-                AddonModQuiz.getAttemptAccessInformation(Number(item.syncId), Number(item.whole ?? 0), options),
+                AddonModQuiz.getAttemptAccessInformation(
+                    Number(item.syncId),
+                    Math.abs(Number(item.whole ?? 0)),
+                    options,
+                ),
             ),
         ]);
 

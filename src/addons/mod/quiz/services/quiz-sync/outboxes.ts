@@ -23,7 +23,8 @@ export const TYPED_ANSWERS: Outbox<TypedAnswersRow, QuizSyncOutcome> = {
     isOrdered: true,
     getItem: row => ({
         ...getItem(row, async () => readAnswers(row)),
-        whole: row.attemptid,
+        // Answers that the site can no longer take are apart: they must not hold back what was typed later.
+        whole: AddonModQuizOffline.isRest(row) ? -row.attemptid : row.attemptid,
         // The others share theirs with the attempt, which goes on.
         folder: AddonModQuizOffline.isRest(row) ? getRestFolder(row.attemptid) : undefined,
     }),
