@@ -62,22 +62,26 @@ export async function describeAssessment(
     return answers + feedback + describeFiles(files);
 }
 
+export function describeWeight(weight: number): string {
+    const label = Translate.instant('addon.mod_workshop.assessmentweight');
+
+    return `<p>${Translate.instant('core.labelledtext', { label, text: weight })}</p>`;
+}
+
 export function describeEvaluation(
     evaluation: ReturnType<typeof getAssessmentEvaluation> | ReturnType<typeof getSubmissionEvaluation>,
 ): string {
     const translate = (key: string): string => Translate.instant(`addon.mod_workshop.${key}`);
-    const describe = (key: string, text: string | number): string =>
-        Translate.instant('core.labelledtext', { label: translate(key), text });
+    const describe = (key: string, grade: string): string => {
+        const text = grade || translate('notoverridden');
+
+        return `<p>${Translate.instant('core.labelledtext', { label: translate(key), text })}</p>`;
+    };
     const lines =
         'weight' in evaluation
-            ? [
-                  describe('gradinggrade', evaluation.gradinggradeover || translate('notoverridden')),
-                  describe('assessmentweight', evaluation.weight),
-              ]
-            : [
-                  describe('givengrade', evaluation.gradeover || translate('notoverridden')),
-                  ...(evaluation.published ? [translate('publishsubmission')] : []),
-              ];
+            ? describe('gradinggrade', evaluation.gradinggradeover) + describeWeight(evaluation.weight)
+            : describe('givengrade', evaluation.gradeover) +
+              (evaluation.published ? `<p>${translate('publishsubmission')}</p>` : '');
 
-    return lines.map(line => `<p>${line}</p>`).join('') + evaluation.feedbacktext;
+    return lines + evaluation.feedbacktext;
 }

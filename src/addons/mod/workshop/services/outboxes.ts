@@ -3,6 +3,7 @@ import { hasSameFiles, hasSameWords, hasSentFiles } from '@core/classes/outbox/s
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
 import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { defaultTextFormat } from '@core/site-protocol/text-format';
@@ -19,7 +20,7 @@ import {
     type WorkshopSubmissionEvaluationRow,
     type WorkshopSubmissionRow,
 } from './database/workshop';
-import { describeAssessment, describeEvaluation, describeSubmission, getLabel } from './descriptions';
+import { describeAssessment, describeEvaluation, describeSubmission, describeWeight, getLabel } from './descriptions';
 import { parseFields } from './form-fields';
 import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopRecord, WorkshopSubmission } from './types';
 import {
@@ -293,7 +294,7 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
     },
 
     async send(row, siteId, compareAgain) {
-        const { feedback, fields, files } = readAssessment(row);
+        const { feedback, fields, files, weight } = readAssessment(row);
         const stored = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
         const draftId = files && (await sendFiles(row, files, stored, siteId));
         if (draftId) {
@@ -310,6 +311,17 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
             },
             siteId,
         );
+        if (weight !== undefined) {
+            // What a teacher has said of the assessment stays as it is.
+            const { feedbacktext, gradinggradeover } = await readEvaluation(row, siteId);
+            await AddonModWorkshop.evaluateAssessmentOnline(
+                row.assessmentid,
+                feedbacktext,
+                weight,
+                gradinggradeover,
+                siteId,
+            );
+        }
 
         return files && !draftId ? { warnings: [await getFilesWarning(row, siteId)] } : undefined;
     },
@@ -327,16 +339,20 @@ export const ASSESSMENTS = createOutbox<WorkshopAssessmentRow, WorkshopAssessmen
         return { ...assessment, form };
     },
 
-    async compare(row, { feedbackattachmentfiles, feedbackauthor, form }, siteId) {
-        const { feedback, fields, files } = readAssessment(row);
+    async compare(row, { feedbackattachmentfiles, feedbackauthor, form, weight: weightOnSite }, siteId) {
+        const { feedback, fields, files, weight } = readAssessment(row);
         const workshop = await getWorkshop(row, siteId);
         const ownForm = { ...form, current: parseFields(toSiteFields(fields)) };
         const ownFiles = await AddonModWorkshopOffline.getAssessmentFiles(row, files, siteId);
 
-        return {
-            onSite: await describeAssessment(workshop, form, feedbackauthor, feedbackattachmentfiles),
-            own: await describeAssessment(workshop, ownForm, feedback, ownFiles),
-        };
+        const [onSite, own] = await Promise.all([
+            describeAssessment(workshop, form, feedbackauthor, feedbackattachmentfiles),
+            describeAssessment(workshop, ownForm, feedback, ownFiles),
+        ]);
+
+        return weight === undefined
+            ? { onSite, own }
+            : { onSite: onSite + describeWeight(weightOnSite), own: own + describeWeight(weight) };
     },
 
     async isSame(row, onSite, siteId) {
@@ -411,7 +427,7 @@ export const SUBMISSION_EVALUATIONS = createOutbox<WorkshopSubmissionEvaluationR
 
 export const ASSESSMENT_EVALUATIONS = createOutbox<
     WorkshopAssessmentEvaluationRow,
-    ReturnType<typeof getAssessmentEvaluation> & Pick<WorkshopAssessment, 'timemodified'>
+    Awaited<ReturnType<typeof readEvaluation>>
 >({
     table: EVALUATE_ASSESSMENTS_TABLE,
     newerText: 'addon.mod_workshop.warningassessmentmodified',
@@ -455,17 +471,7 @@ export const ASSESSMENT_EVALUATIONS = createOutbox<
 
     isReadBack: () => true,
 
-    async readOnSite(row, siteId) {
-        const [workshop, assessment] = await Promise.all([
-            getWorkshop(row, siteId),
-            AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, {
-                ...getNetworkOptions(siteId),
-                asWritten: true,
-            }),
-        ]);
-
-        return { ...getAssessmentEvaluation(assessment, workshop), timemodified: assessment.timemodified };
-    },
+    readOnSite: readEvaluation,
 
     readAgain: ({ assessmentid, workshopid }, siteId) =>
         [true, false].map(asWritten =>
@@ -488,6 +494,27 @@ function getItem(row: WorkshopRow, blockId: string): OutboxItem {
         name: async siteId => getPlainName((await getWorkshop(row, siteId)).name),
         courseId: row.courseid,
         event: { workshopId: row.workshopid },
+    };
+}
+
+/** Reads what the site has of the evaluation of an assessment. */
+async function readEvaluation(
+    row: WorkshopRow & Pick<WorkshopAssessmentRow, 'assessmentid'>,
+    siteId: string,
+): Promise<ReturnType<typeof getAssessmentEvaluation> & Pick<WorkshopAssessment, 'timemodified'>> {
+    const [site, workshop, { timemodified, ...assessment }] = await Promise.all([
+        CoreSites.getSite(siteId),
+        getWorkshop(row, siteId),
+        AddonModWorkshop.getAssessment(row.workshopid, row.assessmentid, {
+            ...getNetworkOptions(siteId),
+            asWritten: true,
+        }),
+    ]);
+
+    return {
+        ...getAssessmentEvaluation({ timemodified, ...assessment }, workshop),
+        // What the user has written themselves is no news to them.
+        timemodified: assessment.reviewerid === site.getUserId() ? 0 : timemodified,
     };
 }
 
@@ -519,14 +546,15 @@ const hasSameTexts = ({ content, title }: WorkshopSubmissionRow, onSite: Worksho
 
 function hasSameAnswers(
     row: WorkshopAssessmentRow,
-    { feedbackauthor, form }: Pick<WorkshopAssessment, 'feedbackauthor'> & { form: WorkshopAssessmentForm },
+    onSite: Pick<WorkshopAssessment, 'feedbackauthor' | 'weight'> & { form: WorkshopAssessmentForm },
 ): boolean {
-    const { feedback, fields } = readAssessment(row);
+    const { feedback, fields, weight = onSite.weight } = readAssessment(row);
 
     return (
-        hasSameWords(feedbackauthor, feedback) &&
+        weight === onSite.weight &&
+        hasSameWords(onSite.feedbackauthor, feedback) &&
         parseFields(toSiteFields(fields)).every(({ chosenlevelid, grade, number, peercomment = '' }) => {
-            const current = form.current[number - 1];
+            const current = onSite.form.current[number - 1];
 
             return (
                 !!current &&

@@ -5,6 +5,9 @@ import type { WorkshopAccessInfo, WorkshopPhaseInfo, WorkshopPhaseTask, Workshop
 
 const { EXAMPLES_BEFORE_ASSESSMENT, EXAMPLES_BEFORE_SUBMISSION } = AddonModWorkshopExampleMode;
 
+/** How much an assessment can count. */
+export const ASSESSMENT_WEIGHTS = Array.from({ length: 17 }, (_, weight) => weight);
+
 type ExampleRules = Pick<WorkshopRecord, 'examplesmode' | 'useexamples'>;
 
 /** The tasks of all phases: what one asks for may have been done in another. */

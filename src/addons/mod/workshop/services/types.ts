@@ -204,4 +204,7 @@ export interface WorkshopAssessmentData {
     fields: Record<string, string | number>;
     feedback: string;
     files: OfflineFilesSummary | null;
+
+    /** How much the assessment counts, if the reviewer has changed that. */
+    weight?: number;
 }

@@ -84,7 +84,7 @@ export class AddonModWorkshopOfflineProvider {
 
     /** @param files Nothing where the workshop takes none. */
     saveAssessment(
-        { fields, feedback, ...assessment }: NewAssessment,
+        { fields, feedback, weight, ...assessment }: NewAssessment,
         files?: readonly FileItem[],
         siteId = CoreSites.getCurrentSiteId(),
     ): Promise<WorkshopAssessmentRow> {
@@ -94,6 +94,7 @@ export class AddonModWorkshopOfflineProvider {
             const data: WorkshopAssessmentData = {
                 fields,
                 feedback,
+                weight,
                 files: files ? await this.storeFiles(folder, files, siteId) : null,
             };
 

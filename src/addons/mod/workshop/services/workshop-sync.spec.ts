@@ -53,6 +53,7 @@ describe('Work in workshops that waits', () => {
     let answers: { name: string; value: string }[];
     let feedback: string;
     let feedbackFiles: string[];
+    let weight: number;
     let siteId: string;
 
     const find = (id: string): WorkshopSubmission => submissions.find(submission => String(submission.id) === id)!;
@@ -83,10 +84,11 @@ describe('Work in workshops that waits', () => {
             files,
             siteId,
         );
-    const assess = (comment: string, files?: FileItem[]): Promise<boolean> =>
+    const assess = (comment: string, files?: FileItem[], newWeight?: number): Promise<boolean> =>
         saveAssessment(
             {
                 ...{ workshopid: WORKSHOP, courseid: COURSE, assessmentid: 3, submissionid: 9, version: '0' },
+                weight: newWeight,
                 fields: { peercomment__idx_0: comment, nodims: 1 },
                 feedback: '<p>Good</p>',
             },
@@ -158,6 +160,7 @@ describe('Work in workshops that waits', () => {
             mod_workshop_get_assessment: () => ({
                 assessment: {
                     ...{ id: 3, submissionid: 9, timemodified: answers.length, feedbackauthor: feedback },
+                    ...{ feedbackreviewer: 'Well heard', gradinggradeover: 50, weight },
                     feedbackattachmentfiles: feedbackFiles.map(name => ({
                         filename: `${name}.txt`,
                         timemodified: 100,
@@ -179,6 +182,12 @@ describe('Work in workshops that waits', () => {
 
                 return { status: true };
             },
+            mod_workshop_evaluate_assessment: (form: Form) => {
+                sent.push(`weight ${form['weight']}, ${form['gradinggradeover']}, ${form['feedbacktext']}`);
+                weight = Number(form['weight']);
+
+                return { status: true };
+            },
             mod_workshop_evaluate_submission: ({ feedbacktext, gradeover, published, submissionid }: Form) => {
                 sent.push(`evaluate ${gradeover}`);
                 Object.assign(find(submissionid), {
@@ -197,7 +206,7 @@ describe('Work in workshops that waits', () => {
 
     beforeEach(() => {
         [sent, uploads.files, submissions, answers, feedback, feedbackFiles] = [[], [], [], [], '', []];
-        [phase, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, server.answer];
+        [phase, weight, network.answer] = [AddonModWorkshopPhase.PHASE_ASSESSMENT, 1, server.answer];
     });
 
     afterEach(async () => {
@@ -523,6 +532,15 @@ describe('Work in workshops that waits', () => {
         phase = AddonModWorkshopPhase.PHASE_ASSESSMENT;
         expect(await assess('Lovely')).toBe(true);
         expect(sent).toEqual(['Lovely']);
+    });
+
+    test('The weight that a reviewer gives to the own assessment is sent with it, and changes nothing else', async () => {
+        await offline(() => assess('Lovely', undefined, 3));
+        await sync();
+        expect(sent).toEqual(['Lovely', 'weight 3, 10, Well heard']);
+
+        await assess('Lovely indeed');
+        expect([sent.length, weight, await getReasons()]).toEqual([3, 3, []]);
     });
 
     test.each([

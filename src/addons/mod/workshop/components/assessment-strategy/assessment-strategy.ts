@@ -10,14 +10,14 @@ import {
     Output,
     type Type,
 } from '@angular/core';
-import { FormControl } from '@angular/forms';
+import { FormControl, FormsModule } from '@angular/forms';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreDynamicComponent } from '@core/components/dynamic-component/dynamic-component';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
-import { BASIC_PARTS } from '@core/components/parts';
+import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
@@ -40,6 +40,7 @@ import type { WorkshopAssessmentRow } from '../../services/database/workshop';
 import { parseFields } from '../../services/form-fields';
 import { saveAssessment } from '../../services/hand-over';
 import { getAssessmentBlockId } from '../../services/outboxes';
+import { ASSESSMENT_WEIGHTS } from '../../services/rules';
 import {
     AddonWorkshopAssessmentStrategyDelegate,
     type WorkshopAssessmentStrategyHandler,
@@ -57,6 +58,9 @@ interface Assessed {
 
     /** Markup. */
     feedback: string;
+
+    /** How much the assessment counts. Drafts of earlier app versions have none. */
+    weight?: number;
 }
 
 const { DISABLED, ENABLED_REQUIRED } = AddonModWorkshopOverallFeedbackMode;
@@ -77,6 +81,8 @@ const logger = CoreLogger.getInstance('AddonModWorkshopAssessmentStrategyCompone
         CoreLocalFileComponent,
         CoreNoticeComponent,
         CoreUnsentWorkComponent,
+        FORM_PARTS,
+        FormsModule,
     ],
     templateUrl: './assessment-strategy.html',
     styleUrl: './assessment-strategy.scss',
@@ -86,11 +92,15 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     @Input({ required: true }) assessmentId!: number;
     @Input() edit = false;
 
+    /** Whether the reviewer may set how much the assessment counts. */
+    @Input() canAllocate = false;
+
     /** It is on the device, or on the site. */
     @Output() readonly saved = new EventEmitter<void>();
 
     protected readonly component = WORKSHOP_COMPONENT;
     protected readonly sync = AddonModWorkshopSync.instance;
+    protected readonly weights = ASSESSMENT_WEIGHTS;
     protected readonly feedbackControl = new FormControl<string | null>('');
     protected readonly loader = new CoreLoader({ read: () => this.fetchAssessment() });
     protected componentClass?: Type<object>;
@@ -106,7 +116,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
     protected feedbackError = '';
 
     private strategy?: WorkshopAssessmentStrategyHandler;
-    private draft?: FormDraft<Assessed>;
+    protected draft?: FormDraft<Assessed>;
     private originalFiles: readonly FileItem[] = [];
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
@@ -147,7 +157,9 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
 
     hasDataChanged(): boolean {
         const differ = (original: Assessed, current: Assessed): boolean | undefined =>
-            original.feedback !== current.feedback || this.askStrategy(original.answers, current.answers);
+            original.feedback !== current.feedback ||
+            original.weight !== current.weight ||
+            this.askStrategy(original.answers, current.answers);
 
         return this.edit && (!!this.draft?.hasChanged(differ) || this.hasOtherFiles());
     }
@@ -173,7 +185,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
             return;
         }
 
-        const { feedback } = draft.values;
+        const { feedback, weight } = draft.values;
         const fields = await this.prepare(strategy, assessment);
         if (!fields) {
             return;
@@ -187,6 +199,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
                     assessmentid: assessment.id,
                     submissionid: assessment.submissionid,
                     version: draft.version,
+                    weight: weight === assessment.weight ? undefined : weight,
                     fields,
                     feedback: CoreTextUtils.restorePluginfileUrls(
                         feedback && CoreTextUtils.formatHtmlLines(feedback),
@@ -277,6 +290,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
                 waiting ? waiting.feedback : assessment.feedbackauthor,
                 assessment.feedbackcontentfiles,
             ),
+            weight: waiting?.weight ?? assessment.weight,
         };
         const files = waiting
             ? await AddonModWorkshopOffline.getAssessmentFiles(stored, waiting.files)
@@ -291,6 +305,7 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         if (draft && isFilled) {
             // A teacher may have changed the form since it was begun.
             draft.values.answers = read.answers.map((answer, index) => draft.values.answers[index] ?? answer);
+            draft.values.weight ??= read.weight;
         }
 
         return () => {

@@ -19,6 +19,7 @@ import type {
 } from '../../services/database/workshop';
 import { evaluateAssessment, evaluateSubmission } from '../../services/hand-over';
 import { getAssessmentEvaluationBlockId, getSubmissionEvaluationBlockId } from '../../services/outboxes';
+import { ASSESSMENT_WEIGHTS } from '../../services/rules';
 import type { WorkshopAccessInfo, WorkshopRecord } from '../../services/types';
 import { getAssessmentEvaluation, getEvaluationVersion, getSubmissionEvaluation } from '../../services/versions';
 import { AddonModWorkshop } from '../../services/workshop';
@@ -38,9 +39,6 @@ interface Evaluation {
     /** Of an assessment: how much it counts. */
     weight: number;
 }
-
-/** How much an assessment can count. */
-const WEIGHTS = Array.from({ length: 17 }, (_, weight) => weight);
 
 /** What a teacher says of a submission or, with an `assessmentId`, of an assessment. */
 @Component({
@@ -70,7 +68,7 @@ export class AddonModWorkshopEvaluationComponent implements DoCheck, OnDestroy, 
 
     protected readonly component = WORKSHOP_COMPONENT;
     protected readonly sync = AddonModWorkshopSync.instance;
-    protected readonly weights = WEIGHTS;
+    protected readonly weights = ASSESSMENT_WEIGHTS;
     protected readonly textControl = new FormControl<string | null>('');
     protected readonly loader = new CoreLoader({ read: () => this.fetchEvaluation() });
     protected draft!: FormDraft<Evaluation>;

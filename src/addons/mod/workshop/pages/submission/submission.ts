@@ -59,6 +59,9 @@ interface ShownReview extends WorkshopAssessment {
 interface ReviewList {
     title: string;
     items: ShownReview[];
+
+    /** Whether they couldn't be read. */
+    isMissing?: boolean;
 }
 
 /** A submission with all that belongs to it: to read, to assess, and to evaluate. */
@@ -339,7 +342,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
     /** What others say of the submission, and what its author says of others, as far as the user may see it. */
     private async readReviews(
         workshop: WorkshopRecord,
-        { canviewallsubmissions: seesAll }: WorkshopAccessInfo,
+        { canallocate, canviewallsubmissions: seesAll }: WorkshopAccessInfo,
         { authorid, id }: ShownWorkshopSubmission,
     ): Promise<ReviewList[]> {
         const { cmId, courseId, ownAssessment } = this;
@@ -347,10 +350,18 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
         const isOwn = authorid === CoreSites.getCurrentSiteUserId();
         const seesReceived = seesAll || (isOwn && phase === PHASE_CLOSED);
         const seesGiven = seesAll && !!authorid && phase >= PHASE_EVALUATION;
+        let isMissing = false;
         const [received = [], given = []] = await Promise.all([
             seesReceived ? ignoreRefusal(AddonModWorkshop.getSubmissionAssessments(workshop.id, id, { cmId })) : [],
-            // Downloads don't have these.
-            seesGiven ? ignoreErrors(AddonModWorkshopHelper.getReviews(workshop.id, { cmId, userId: authorid })) : [],
+            seesGiven
+                ? ignoreRefusal(AddonModWorkshopHelper.getReviews(workshop.id, { cmId, userId: authorid })).catch(
+                      () => {
+                          isMissing = true;
+
+                          return [];
+                      },
+                  )
+                : [],
         ]);
 
         return [
@@ -358,7 +369,8 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
                 title: 'addon.mod_workshop.receivedassessments',
                 items: await Promise.all(
                     received
-                        .filter(review => review.id !== ownAssessment?.id)
+                        // The page of an assessment has its weight.
+                        .filter(review => canallocate || review.id !== ownAssessment?.id)
                         .map(async review => ({
                             ...review,
                             name: (await getPerson(review.reviewerid, courseId))?.fullname ?? '',
@@ -368,6 +380,7 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
             },
             {
                 title: 'addon.mod_workshop.gradinggrade',
+                isMissing,
                 items: await Promise.all(
                     given.map(async review => ({
                         ...review,

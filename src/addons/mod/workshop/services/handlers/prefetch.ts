@@ -9,7 +9,7 @@ import { AddonModWorkshopPhase } from '@core/site-protocol/workshop';
 import { makeSingleton } from '@core/singletons/singletons';
 import { ignoreErrors } from '@core/utils/promises';
 import { WORKSHOP_COMPONENT } from '../../component';
-import type { WorkshopSubmission } from '../types';
+import type { WorkshopAssessment, WorkshopAssessmentForm, WorkshopReportGrade, WorkshopSubmission } from '../types';
 import type { AddonModWorkshopProvider } from '../workshop';
 
 const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_EVALUATION, PHASE_SETUP } = AddonModWorkshopPhase;
@@ -78,10 +78,10 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
             service.getUserPlanPhases(id, options),
         ]);
         const seesAll = access.canviewallsubmissions;
-        const [reviews] = await Promise.all([
+        const [reviews, , report] = await Promise.all([
             phase >= PHASE_ASSESSMENT ? AddonModWorkshopHelper.getReviews(id, options) : [],
             phase === PHASE_CLOSED && (access.cansubmit || !seesAll) ? service.getGrades(id, options) : undefined,
-            seesAll && phase > PHASE_SETUP ? this.prefetchReport(id, options) : undefined,
+            seesAll && phase > PHASE_SETUP ? this.prefetchReport(id, options) : [],
         ]);
         // Of the own work, others may still be writing.
         const received = await Promise.all(
@@ -92,37 +92,51 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
                 : [],
         );
         const others = received.flat();
+        const assessments = [...reviews, ...others];
         const known = [...submissions, ...reviews.map(({ submission }) => submission)];
+        const authorIds = [...new Set(known.map(({ authorid }) => authorid))].filter(Boolean);
 
-        await Promise.all([
+        const [forms] = await Promise.all([
+            Promise.all(assessments.map(assessment => service.getAssessmentForm(id, assessment.id, options))),
             // For reading, the lists are enough.
             ...(seesAll && phase === PHASE_EVALUATION ? submissions : []).map(submission =>
                 service.getSubmission(id, submission.id, { ...options, asWritten: true }),
             ),
-            ...[...reviews, ...others].flatMap(assessment => [
+            ...assessments.flatMap(assessment => [
                 service.getAssessment(id, assessment.id, options),
                 service.getAssessment(id, assessment.id, { ...options, asWritten: true }),
-                service.getAssessmentForm(id, assessment.id, options),
             ]),
             ...reviews.map(review => service.getAssessmentForm(id, review.id, { ...options, asWritten: true })),
+            // A teacher sees beside each submission what its author gets for assessing others.
+            ...(seesAll && phase >= PHASE_EVALUATION ? authorIds : []).map(userId =>
+                ignoreErrors(service.getReviewerAssessments(id, { ...options, userId })),
+            ),
+        ]);
+
+        await Promise.all([
             CoreFilepool.addFilesToQueue(
                 siteId,
                 [
                     ...this.getIntroFilesFromInstance(module, workshop),
+                    ...[workshop.instructauthors, workshop.instructreviewers, workshop.conclusion].flatMap(findFiles),
                     ...known.flatMap(getSubmissionFiles),
-                    ...[...reviews, ...others].flatMap(({ feedbackattachmentfiles = [] }) => feedbackattachmentfiles),
+                    ...forms.flatMap(getFormFiles),
+                    ...assessments.flatMap(getFeedbackFiles),
                 ],
                 this.component,
                 module.id,
             ),
             ignoreErrors(
                 CoreUser.prefetchProfiles(
-                    [
-                        ...new Set([
-                            ...known.map(({ authorid }) => authorid),
-                            ...others.map(({ reviewerid }) => reviewerid),
-                        ]),
-                    ].filter(Boolean),
+                    [...authorIds, ...others.map(({ reviewerid }) => reviewerid)],
+                    courseId,
+                    siteId,
+                ),
+            ),
+            // The report also lists those who have handed in nothing. Their names are enough.
+            ignoreErrors(
+                CoreUser.meet(
+                    [...report.map(({ userid }) => userid), ...known.map(({ gradeoverby }) => gradeoverby ?? 0)],
                     courseId,
                     siteId,
                 ),
@@ -130,7 +144,7 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
         ]);
     }
 
-    private async prefetchReport(workshopId: number, options: ActivityWsOptions): Promise<void> {
+    private async prefetchReport(workshopId: number, options: ActivityWsOptions): Promise<WorkshopReportGrade[]> {
         const service = await this.loadService();
         const { groups } = await CoreGroups.getActivityGroupInfo(
             options.cmId!,
@@ -140,17 +154,42 @@ export class AddonModWorkshopPrefetchHandlerService extends CoreCourseActivityPr
             true,
         );
 
-        await Promise.all(
+        const reports = await Promise.all(
             (groups.length ? groups : [{ id: 0 }]).map(({ id }) =>
                 service.fetchAllGradeReports(workshopId, id, options),
             ),
         );
+
+        return reports.flat();
     }
 }
 
 export const AddonModWorkshopPrefetchHandler = makeSingleton(AddonModWorkshopPrefetchHandlerService);
 
-const getSubmissionFiles = ({ attachmentfiles = [], contentfiles = [] }: WorkshopSubmission): RemoteFileInfo[] => [
-    ...attachmentfiles,
-    ...contentfiles,
+const getSubmissionFiles = ({
+    attachmentfiles = [],
+    contentfiles = [],
+    feedbackauthor,
+}: WorkshopSubmission): RemoteFileInfo[] => [...attachmentfiles, ...contentfiles, ...findFiles(feedbackauthor)];
+
+const getFeedbackFiles = ({
+    feedbackattachmentfiles = [],
+    feedbackauthor,
+    feedbackcontentfiles = [],
+    feedbackreviewer,
+}: WorkshopAssessment): RemoteFileInfo[] => [
+    ...feedbackattachmentfiles,
+    ...feedbackcontentfiles,
+    ...[feedbackauthor, feedbackreviewer].flatMap(findFiles),
 ];
+
+const getFormFiles = ({ descriptionfiles = [], fields }: WorkshopAssessmentForm): RemoteFileInfo[] => [
+    ...descriptionfiles,
+    // Older sites list none.
+    ...fields
+        .flatMap(field => [field.description, ...(field.fields ?? []).map(({ definition }) => definition)])
+        .flatMap(findFiles),
+];
+
+const findFiles = (html?: string | null): RemoteFileInfo[] =>
+    CoreFilepool.extractDownloadableFilesFromHtmlAsFakeFileObjects(html ?? '');
