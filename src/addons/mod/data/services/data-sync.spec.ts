@@ -2,11 +2,11 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreLang } from '@core/services/lang';
+import { updateRatedResponse } from '@core/features/rating/services/rated-responses';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { DATA_RATINGS } from '@core/site-protocol/data';
-import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openDatabases } from '../../../../testing/unit/databases';
@@ -101,7 +101,14 @@ describe('What people do with entries', () => {
                 { fieldid: 1, content: name, files: [] },
                 {
                     ...{ fieldid: 2, content: photo ?? '' },
-                    files: photo ? [{ filename: `${photo}.txt`, filesize: photo.length, fileurl: '' }] : [],
+                    files: photo
+                        ? [
+                              {
+                                  ...{ filename: `${photo}.txt`, filesize: photo.length, fileurl: '' },
+                                  timemodified: entry.timemodified,
+                              },
+                          ]
+                        : [],
                 },
             ],
         });
@@ -363,6 +370,30 @@ describe('What people do with entries', () => {
         await sync();
         expect(entries).toMatchObject([{ name: IBISES }]);
         expect(await getReasons()).toEqual([expect.stringContaining('newer')]);
+
+        const [{ rows }] = await CoreRefusedWork.getAll(siteId);
+        const newer = await AddonModDataSync.findNewerWork(rows, siteId);
+        expect(newer).toMatchObject({ onSite: expect.stringContaining('{mlang de}Ibis') as string });
+        await AddonModDataSync.sendAgain(rows, siteId, newer);
+        expect(entries).toMatchObject([{ name: 'Stork' }]);
+    });
+
+    test('Online, too, nobody approves or deletes what they haven’t read', async () => {
+        vi.spyOn(CoreDomUtils.instance, 'showDeleteConfirm').mockResolvedValue();
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false as never);
+        onTestFinished(() => void vi.restoreAllMocks());
+        await AddonModData.invalidateDatabaseWSData(DATABASE.id);
+        const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON);
+        Object.assign(entries[0], { name: 'Nonsense', timemodified: 200 });
+
+        await AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId, entry);
+        await AddonModDataHelper.deleteEntry(DATABASE, HERON, siteId, entry);
+        expect(ask).toHaveBeenCalledTimes(2);
+        expect(ask.mock.calls[0][0].componentProps).toMatchObject({
+            onSite: expect.stringContaining('Nonsense') as string,
+        });
+        expect(entries).toMatchObject([{ approved: false, name: 'Nonsense' }]);
+        expect(await AddonModDataOffline.getEntryActions(DATABASE.id, HERON)).toEqual([]);
     });
 
     test('A language that somebody deletes who sees all of them is gone', async () => {
@@ -478,19 +509,17 @@ describe('What people do with entries', () => {
         expect(entries).toEqual([]);
     });
 
-    test('An entry is read anew once the site has a rating of it that waited', async () => {
+    test('An entry is read anew once the site has a rating of it', async () => {
         const read = async () => (await AddonModData.getEntry(DATABASE.id, HERON)).entry.contents[NAME.id].content;
-        const about = { component: DATA_RATINGS.COMPONENT, ratingArea: DATA_RATINGS.AREA, contextLevel: 'module' };
         expect(await read()).toBe('Heron');
         entries[0].name = 'Heron, rated';
         expect(await read()).toBe('Heron');
 
-        CoreEvents.trigger(
-            'core_rating_synced',
-            { ...about, instanceId: 90, itemSetId: 0, courseId: 7, syncId: '', warnings: [] },
-            siteId,
-        );
-        await vi.waitFor(async () => expect(await read()).toBe('Heron, rated'));
+        const { AREA: ratingarea, COMPONENT: component } = DATA_RATINGS;
+        const item = { contextlevel: 'module', instanceid: DATABASE.coursemodule, itemid: HERON, itemsetid: 0 };
+        const rating = { component, ratingarea, ...item, courseid: DATABASE.course, scaleid: 5, rating: 4 };
+        await updateRatedResponse({ ...rating, rateduserid: userId, aggregation: 1, timecreated: null }, siteId);
+        expect(await read()).toBe('Heron, rated');
     });
 
     test('A new photo is sent also when its words are on the site already', async () => {

@@ -1,9 +1,8 @@
 import { Injectable } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
-import { CoreOutdatedWorkError, type Outbox, type SyncResult } from '@core/classes/outbox/outbox';
-import { getAttemptedRows } from '@core/classes/outbox/rows';
+import type { Outbox, SyncResult } from '@core/classes/outbox/outbox';
 import { renewPages } from '@core/classes/outbox/renew-pages';
-import { findSent, hasSameWords, isSameContent, readBackTo } from '@core/classes/outbox/same-text';
+import { findSent, hasSameWords, hasSentFiles, isSameContent, readBackTo } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
@@ -11,7 +10,7 @@ import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileu
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
 import { CoreRatingSync } from '@core/features/rating/services/rating-sync';
 import { CoreFile } from '@core/services/file';
-import type { FileItem } from '@core/services/file-helper';
+import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_RATINGS, DATA_SUBFIELDS } from '@core/site-protocol/data';
@@ -28,7 +27,7 @@ import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
 import { DATA_ENTRY_CHANGED } from './events';
 import { hasLanguages } from './field-types';
 import { keepLanguages } from './languages';
-import type { DatabaseEntry, DatabaseEntryFieldValue } from './types';
+import type { DatabaseEntry, DatabaseEntryFieldValue, DatabaseField } from './types';
 
 const ONLY_NETWORK = { readingStrategy: ReadingStrategy.ONLY_NETWORK };
 
@@ -58,7 +57,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
         courseId: row.courseid,
     }),
 
-    async send(row, siteId) {
+    async send(row, siteId, compare) {
         const { action, dataid, entryid, groupid } = row;
         let newId: number | undefined;
 
@@ -71,12 +70,12 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             newId = await AddonModData.addEntryOnline(dataid, await uploadFiles(row, siteId), groupid, siteId);
         } else if (action === 'edit') {
             const values = await uploadFiles(row, siteId);
-            const kept = row.isfiltered === 0 ? values : await findLanguages(row, values, siteId);
-            if (!kept) {
-                // The form asks before it replaces them.
-                throw new CoreOutdatedWorkError(Translate.instant('core.newerversioninfo'));
+            if (hasNewFiles(row)) {
+                await compare();
             }
-            await AddonModData.editEntryOnline(entryid, kept, siteId);
+            const kept = row.isfiltered === 0 ? values : await findLanguages(row, values, siteId);
+            // Without a clear place for the user's words, they have agreed to replace the texts in all languages.
+            await AddonModData.editEntryOnline(entryid, kept ?? values, siteId);
             await keepChange(row, siteId);
         } else if (action === 'delete') {
             await AddonModData.deleteEntryOnline(entryid, siteId);
@@ -127,7 +126,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
             // Files can be others in spite of all words. Sending them again does no harm.
             return action === 'edit'
-                ? !hasFiles(row) && (await isOneOnSite([row], siteId))
+                ? !hasFiles(row) && (await hasWords(row, siteId))
                 : action !== 'delete' && entry.approved === (action === 'approve');
         } catch (error) {
             if (action === 'delete' ? isRefusedBySite(error) : !hasValues(row) && isGoneFromSite(error)) {
@@ -143,56 +142,57 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
     change: async (row, siteId, id) => AddonModData.editEntryOnline(id, await uploadFiles(row, siteId), siteId),
     takeBack: (_row, siteId, id) => AddonModData.deleteEntryOnline(id, siteId),
 
-    async findNewer(row, siteId) {
-        if (row.action === 'add' || (row.action === 'edit' && row.knowntime === null)) {
-            return undefined;
-        }
+    versions: {
+        column: 'knowntime',
 
-        const entry = await readOnSite(row, siteId);
-        // Actions from links, and from earlier versions of the app, know only when they were stored.
-        const isUnchanged =
-            row.knowntime === null
-                ? entry.timemodified < Math.floor(row.timemodified / 1000)
-                : entry.timemodified === row.knowntime;
-        if (isUnchanged || row.action === (entry.approved ? 'approve' : 'disapprove')) {
-            return undefined;
-        }
+        async read(row, siteId) {
+            const { action, dataid, knownentry, knowntime } = row;
+            if (action === 'add') {
+                return undefined;
+            }
 
-        const known = row.knownentry;
-        if (
-            known &&
-            (await describeOnSite(row, siteId, describeEntry)).some(version => isSameContent(version, known))
-        ) {
-            return undefined;
-        }
+            const entry = await readOnSite(row, siteId);
+            const isUnclear =
+                action === 'edit' && row.isfiltered !== 0 && !(await findLanguages(row, readValues(row), siteId));
+            const isDone = action === (entry.approved ? 'approve' : 'disapprove');
+            if (!isUnclear && (isDone || Math.abs(knowntime ?? 0) === entry.timemodified)) {
+                return undefined;
+            }
 
-        // What was sent without a receipt, and perhaps replaced since, is no change of others.
-        const begun = await getAttemptedRows<DatabaseOfflineRow>(await CoreSites.getSiteDb(siteId), DATA_ACTIONS);
-        const own = [row, ...begun].filter(other => other.action === 'edit' && other.entryid === row.entryid);
-        if (own.length && (await isOneOnSite(own, siteId))) {
-            return undefined;
-        }
+            const fields = await AddonModData.getFields(dataid, { siteId });
+            // The user, or the form, may have had the texts in one language only.
+            const onSite = [entry, await readOnSite(row, siteId, false)];
+            const own = hasValues(row) ? getContents(fields, readValues(row), entry.contents) : undefined;
+            if (own) {
+                await addStoredFiles(own, row, siteId);
+            }
+            const known = [knownentry, own && !hasNewFiles(row) ? describeEntry(fields, own) : null];
+            if (
+                !isUnclear &&
+                onSite.some(({ contents }) =>
+                    known.some(text => text !== null && isSameContent(text, describeEntry(fields, contents))),
+                )
+            ) {
+                return undefined;
+            }
 
-        // The user decides anew on the entry's page, which must not show the cached version.
-        await AddonModData.invalidateDatabaseWSData(row.dataid, siteId);
+            return {
+                id: isUnclear ? -entry.timemodified : entry.timemodified,
+                reason: Translate.instant('core.newerversioninfo'),
+                isWrittenBy: sent => !isUnclear && onSite.some(({ contents }) => isWrittenBy(sent, fields, contents)),
+                // Actions from links, and from earlier versions of the app, know only when they were stored.
+                isSeenByOldRow: !isUnclear && entry.timemodified < Math.floor(row.timemodified / 1000),
+                async compare() {
+                    // The entry's page must not show the cached version any more.
+                    await AddonModData.invalidateDatabaseWSData(dataid, siteId);
 
-        return Translate.instant('core.newerversioninfo');
-    },
-
-    async compare(row, siteId) {
-        const [fields, { contents }] = await Promise.all([
-            AddonModData.getFields(row.dataid, { siteId }),
-            readOnSite(row, siteId),
-        ]);
-        const onSite = describeEntry(fields, contents);
-        if (!hasValues(row)) {
-            return { onSite };
-        }
-
-        const own = getContents(fields, readValues(row), contents);
-        await addStoredFiles(own, row, siteId);
-
-        return { onSite, own: describeEntry(fields, own) };
+                    return {
+                        onSite: describeEntry(fields, entry.contents),
+                        own: own && describeEntry(fields, own),
+                    };
+                },
+            };
+        },
     },
 
     passDraftOn: ({ entryid }, siteId, newId) =>
@@ -278,8 +278,16 @@ export const AddonModDataSync = makeSingleton(AddonModDataSyncProvider);
 
 const hasValues = ({ action }: DatabaseOfflineRow): boolean => action === 'add' || action === 'edit';
 
-const hasFiles = (row: DatabaseOfflineRow): boolean =>
-    readValues(row).some(({ subfield }) => subfield === DATA_SUBFIELDS.FILE);
+const hasFiles = (row: DatabaseOfflineRow): boolean => readFileValues(row).length > 0;
+
+/** Whether files of the device have to be uploaded. */
+const hasNewFiles = (row: DatabaseOfflineRow): boolean => readFileValues(row).some(({ offline }) => offline > 0);
+
+/** What a row has of fields with files. */
+const readFileValues = (row: DatabaseOfflineRow): (OfflineFilesSummary & { fieldid: number })[] =>
+    readValues(row)
+        .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
+        .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
 
 async function readOnSite(
     { dataid, entryid }: Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>,
@@ -290,7 +298,7 @@ async function readOnSite(
 }
 
 /** Adds the languages that the site has of an entry's texts. Resolves with nothing when it isn't clear how. */
-export async function findLanguages(
+async function findLanguages(
     row: Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>,
     values: DatabaseEntryFieldValue[],
     siteId: string,
@@ -307,10 +315,8 @@ export async function findLanguages(
 /** When the connection ends now, people go on with what the site has just taken. */
 async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void> {
     const values = readValues(row);
-    const files = values
-        .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
-        .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
-    if (files.some(({ offline }) => offline) || (row.isfiltered === 0 && hasLanguages(row.fields))) {
+    const files = readFileValues(row);
+    if (hasNewFiles(row) || (row.isfiltered === 0 && hasLanguages(row.fields))) {
         // Until the device has it as the site shows it, the row stays: the next one would begin with something else.
         await ignoreRefusal(readOnSite(row, siteId, false));
 
@@ -333,24 +339,26 @@ async function keepChange(row: DatabaseOfflineRow, siteId: string): Promise<void
     await AddonModData.keepEntry(row.dataid, row.entryid, change, siteId);
 }
 
-/** Whether the site's entry has the words of one of its changes: in all languages, or in the one that the form had. */
-async function isOneOnSite(rows: DatabaseOfflineRow[], siteId: string): Promise<boolean> {
-    const onSite = await describeOnSite(rows[0], siteId, describeContents);
-    const own = await Promise.all(rows.map(row => describeValues(row, siteId)));
-
-    return own.some(text => onSite.some(version => hasSameWords(text, version)));
-}
-
-/** In all languages, and in that of the user. */
-async function describeOnSite(
-    row: DatabaseOfflineRow,
-    siteId: string,
-    describe: typeof describeContents,
-): Promise<string[]> {
+/** Whether the site's entry has the words of a change: in all languages, or in the one that the form had. */
+async function hasWords(row: DatabaseOfflineRow, siteId: string): Promise<boolean> {
     const fields = await AddonModData.getFields(row.dataid, { siteId });
     const entries = await Promise.all([true, false].map(asWritten => readOnSite(row, siteId, asWritten)));
 
-    return entries.map(({ contents }) => describe(fields, contents));
+    return entries.some(({ contents }) => isSentWording(row, fields, contents));
+}
+
+const isSentWording = (row: DatabaseOfflineRow, fields: DatabaseField[], onSite: DatabaseEntry['contents']): boolean =>
+    hasSameWords(describeContents(fields, getContents(fields, readValues(row))), describeContents(fields, onSite));
+
+/** Whether a change that was sent from this device has made the site's version of an entry. */
+function isWrittenBy(sent: DatabaseOfflineRow, fields: DatabaseField[], onSite: DatabaseEntry['contents']): boolean {
+    return (
+        sent.action === 'edit' &&
+        isSentWording(sent, fields, onSite) &&
+        readFileValues(sent).every(({ fieldid, ...files }) =>
+            hasSentFiles((onSite[fieldid]?.files ?? []) as RemoteFileInfo[], files, Math.abs(sent.knowntime ?? 0)),
+        )
+    );
 }
 
 async function describeValues(row: DatabaseOfflineRow, siteId: string): Promise<string> {

@@ -1,10 +1,8 @@
 import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
-import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -31,10 +29,10 @@ import type { DatabaseForm } from '../../classes/field-form';
 import { AddonModDataFieldComponent } from '../../components/field/field';
 import { getTagsNotice } from '../../components/search/search';
 import { AddonModDataTemplateComponent } from '../../components/template/template';
-import { describeEntry, getContents, getForm, getFormValues } from '../../services/contents';
+import { describeEntry, getForm } from '../../services/contents';
 import { AddonModData, AddonModDataProvider, FieldsError } from '../../services/data';
 import { AddonModDataOffline, getFilesFolder } from '../../services/data-offline';
-import { AddonModDataSync, findLanguages, getFormName } from '../../services/data-sync';
+import { AddonModDataSync, getFormName } from '../../services/data-sync';
 import type { DatabaseOfflineRow } from '../../services/database/data';
 import { AddonModDataHelper } from '../../services/entries';
 import { DATA_ENTRY_CHANGED, type DatabaseEntryChange } from '../../services/events';
@@ -170,9 +168,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
         // What is saved after a refusal takes the place of what was refused.
         const entryId = (this.entryId ??= -CoreTimeUtils.now());
-        if (!this.isNew) {
-            await this.confirmReplacing(entryId);
-        }
 
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         this.isSaving = true;
@@ -206,6 +201,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                 this.draft?.replace('');
             }
             this.stored = stored;
+            // The user may have agreed to replace a newer version of the entry.
+            this.known.time = stored?.knowntime ?? this.known.time;
             if (!(error instanceof FieldsError && this.showErrors(error))) {
                 void CoreDomUtils.showErrorModalDefault(error, 'addon.mod_data.errorsaving', true);
             }
@@ -213,37 +210,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.isSaving = false;
             await modal.dismiss();
         }
-    }
-
-    private async confirmReplacing(entryId: number): Promise<void> {
-        const { database, fields, form, known, siteId } = this;
-        const values = await getFormValues(form, fields, async () => 0);
-        const own = getContents(fields, values, this.contents);
-        const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
-        let { time } = known;
-        let isUnclear = false;
-
-        await confirmReplacing({
-            known: known.entry ?? '',
-            own: describeEntry(
-                fields,
-                Object.fromEntries(
-                    Object.entries(own).map(([id, content]) => [id, { ...content, files: form[Number(id)].files }]),
-                ),
-            ),
-            readOnSite: async () => {
-                const { entry } = await AddonModData.getEntry(database!.id, entryId, options, true);
-
-                time = entry.timemodified;
-                isUnclear =
-                    this.isFiltered &&
-                    !(await findLanguages({ dataid: database!.id, entryid: entryId }, values, siteId));
-
-                return time === known.time && !isUnclear ? known.entry : describeEntry(fields, entry.contents);
-            },
-        });
-        known.time = time;
-        this.isFiltered &&= !isUnclear;
     }
 
     private async findStored(dataId: number, entryId: number): Promise<DatabaseOfflineRow | undefined> {

@@ -45,7 +45,10 @@ export type DatabaseOfflineRow = {
     /** In milliseconds. */
     timemodified: number;
 
-    /** Of a change, an approval or a deletion: when the site's entry had been changed last, in seconds, as the user knew it. */
+    /**
+     * Of a change, an approval or a deletion: when the site's entry had been changed last, in seconds, as the user knew it. Below 0
+     * if the user has agreed to replace the texts of that version in all languages.
+     */
     knowntime: number | null;
 
     /**
