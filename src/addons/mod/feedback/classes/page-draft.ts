@@ -14,6 +14,7 @@ export class PageDraft {
         private readonly courseId: number,
         private readonly siteId: string,
         private readonly page: number,
+        private readonly seen: string | null,
         private readonly read: () => FeedbackPageResponses,
         /** What was half-written already when the page was opened. */
         private readonly first?: FeedbackPageResponses,
@@ -47,7 +48,14 @@ export class PageDraft {
 
     private async store(responses: FeedbackPageResponses): Promise<void> {
         await ignoreErrors(
-            AddonModFeedbackOffline.saveDraft(this.feedbackId, this.page, responses, this.courseId, this.siteId),
+            AddonModFeedbackOffline.saveDraft(
+                this.feedbackId,
+                this.page,
+                responses,
+                this.courseId,
+                this.siteId,
+                this.seen,
+            ),
         );
     }
 }

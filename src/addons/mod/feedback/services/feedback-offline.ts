@@ -23,8 +23,9 @@ export class AddonModFeedbackOfflineProvider {
         responses: FeedbackPageResponses,
         courseId: number,
         siteId?: string,
+        seen: string | null = null,
     ): Promise<FeedbackPageRow> {
-        const row = await this.store(FEEDBACK_TABLE_NAME, feedbackId, page, responses, courseId, siteId);
+        const row = await this.store(FEEDBACK_TABLE_NAME, feedbackId, page, responses, courseId, seen, siteId);
         await this.deleteDraft(feedbackId, page, siteId);
 
         return row;
@@ -37,8 +38,9 @@ export class AddonModFeedbackOfflineProvider {
         responses: FeedbackPageResponses,
         courseId: number,
         siteId?: string,
+        seen: string | null = null,
     ): Promise<void> {
-        await this.store(DRAFTS_TABLE, feedbackId, page, responses, courseId, siteId);
+        await this.store(DRAFTS_TABLE, feedbackId, page, responses, courseId, seen, siteId);
     }
 
     /** Pages that the site doesn't have, lower ones first, also those that it has refused. */
@@ -112,8 +114,8 @@ export class AddonModFeedbackOfflineProvider {
     }
 
     /** A page that can't be sent later. Its answers wait in the form. */
-    async takeBack({ feedbackid, page, responses, courseid }: FeedbackPageRow, siteId?: string): Promise<void> {
-        await this.saveDraft(feedbackid, page, JSON.parse(responses) as FeedbackPageResponses, courseid, siteId);
+    async takeBack({ feedbackid, page, responses, courseid, seen }: FeedbackPageRow, siteId?: string): Promise<void> {
+        await this.saveDraft(feedbackid, page, JSON.parse(responses) as FeedbackPageResponses, courseid, siteId, seen);
         await this.deleteFeedbackPageResponses(feedbackid, page, siteId);
     }
 
@@ -133,8 +135,8 @@ export class AddonModFeedbackOfflineProvider {
         await db.executeBatch(
             pages.flatMap(({ page }): SqlStatement[] => [
                 [
-                    `INSERT OR IGNORE INTO ${DRAFTS_TABLE} (feedbackid, page, courseid, responses, timemodified)
-                    SELECT feedbackid, page, courseid, responses, ${SET_ASIDE} FROM ${FEEDBACK_TABLE_NAME}
+                    `INSERT OR IGNORE INTO ${DRAFTS_TABLE} (feedbackid, page, courseid, responses, timemodified, seen)
+                    SELECT feedbackid, page, courseid, responses, ${SET_ASIDE}, seen FROM ${FEEDBACK_TABLE_NAME}
                     WHERE feedbackid = ? AND page = ?`,
                     [feedbackId, page],
                 ],
@@ -173,6 +175,7 @@ export class AddonModFeedbackOfflineProvider {
         page: number,
         responses: FeedbackPageResponses,
         courseid: number,
+        seen: string | null,
         siteId?: string,
     ): Promise<FeedbackPageRow> {
         const site = await CoreSites.getSite(siteId);
@@ -182,6 +185,7 @@ export class AddonModFeedbackOfflineProvider {
             courseid,
             responses: JSON.stringify(responses),
             timemodified: Math.floor(site.clock.now() / 1000),
+            seen,
         };
         await site.getDb().insertRecord(table, row);
 

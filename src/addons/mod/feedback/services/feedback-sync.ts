@@ -1,19 +1,17 @@
 import { Injectable } from '@angular/core';
-import { CoreSyncBlockedError } from '@core/classes/base-sync';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
-import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { FEEDBACK_COMPONENT } from '../component';
 import { FEEDBACK_TABLE_NAME, type FeedbackPageRow } from './database/offline';
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
 import { describeAnswers, isSameAnswer, readAnswers } from './describe-answers';
-import { findUnseenAnswers, getTimeOfOthers, rememberSave } from './newer-answers';
+import { findNewerAnswers } from './newer-answers';
 import type { FeedbackItem, FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
 
 export interface FeedbackSyncResult extends SyncResult {
@@ -24,9 +22,6 @@ export interface FeedbackSyncResult extends SyncResult {
 /** Seconds by which the device may be wrong about the site's time. */
 const CLOCK_TOLERANCE = 5;
 
-/** Seconds within which a site has worked off a request whose answer got lost. */
-const REQUEST_TIME = 15;
-
 /** Pages that their writer has just left backwards. Only the site's copy of the moment follows; later they are handed in. */
 const leftBackwards = new Set<string>();
 
@@ -36,6 +31,7 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
     order: 'page',
     getItem: ({ feedbackid: feedbackId, courseid: courseId, page }) => ({
         syncId: feedbackId,
+        blockId: `${feedbackId}#${page}`,
         instanceId: feedbackId,
         name: async siteId =>
             (await AddonModFeedback.getFeedbackDataByKey(courseId, 'id', feedbackId, { siteId })).name,
@@ -47,10 +43,6 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
 
     async send(row, siteId) {
         const { feedbackid, page, responses, timemodified } = row;
-        const site = await CoreSites.getSite(siteId);
-
-        // Before it is sent: the site may take it and the app hear nothing of that.
-        await rememberSave(site, feedbackid, REQUEST_TIME);
         const answer = await AddonModFeedback.processPageOnline(
             feedbackid,
             page,
@@ -58,7 +50,6 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
             leftBackwards.has(getKey(row)),
             siteId,
         );
-        await rememberSave(site, feedbackid, CLOCK_TOLERANCE);
         if (answer.completed) {
             await ignoreErrors(AddonModFeedbackOffline.deleteDrafts(feedbackid, timemodified, siteId));
         }
@@ -82,21 +73,17 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
         );
     },
 
-    async findNewer(row, siteId) {
-        const { feedbackid, responses, timemodified } = row;
+    versions: {
+        column: 'seen',
 
-        // The last page ends the form, so none goes without those before it.
-        if (await AddonModFeedbackOffline.isHeldBack(row, siteId)) {
-            throw new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked'));
-        }
+        async read(row, siteId) {
+            // The last page ends the form, so none goes without those before it.
+            if (await AddonModFeedbackOffline.isHeldBack(row, siteId)) {
+                throw AddonModFeedbackSync.createBlockedError();
+            }
 
-        const time = await getTimeOfOthers(feedbackid, siteId);
-        const isNewer =
-            time > timemodified ||
-            (time &&
-                (await findUnseenAnswers(feedbackid, JSON.parse(responses) as FeedbackPageResponses, siteId)).length);
-
-        return isNewer ? Translate.instant('addon.mod_feedback.neweranswers') : undefined;
+            return findNewerAnswers(row, siteId);
+        },
     },
 };
 

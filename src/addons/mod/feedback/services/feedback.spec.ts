@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
 import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
 import { CoreNetwork } from '@core/services/network';
@@ -11,6 +12,7 @@ import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './databa
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
 import { AddonModFeedbackSync } from './feedback-sync';
+import { readSeenAnswers } from './newer-answers';
 import type { FeedbackPageResponses, FeedbackProcessPageResult, FeedbackValue } from './types';
 
 const COURSE = 7;
@@ -81,8 +83,11 @@ describe('The pages of a form', () => {
     let siteId: string;
     let db: SQLiteDB;
 
-    const answer = (page: number, responses: FeedbackPageResponses, goPrevious = false) =>
-        AddonModFeedback.processPage(form.id, page, responses, { courseId: COURSE, siteId, goPrevious });
+    const answer = async (page: number, responses: FeedbackPageResponses, goPrevious = false) =>
+        AddonModFeedback.processPage(form.id, page, responses, {
+            ...{ courseId: COURSE, siteId, goPrevious },
+            seen: await readSeenAnswers(form.id, page, siteId),
+        });
 
     /** Answers some pages without a connection, a while ago. */
     const answerOffline = async (
@@ -233,29 +238,39 @@ describe('The pages of a form', () => {
         expect(await AddonModFeedbackSync.hasWork(form.id, siteId)).toBe(false);
     });
 
-    test.each<[string, number, boolean]>([
-        ['don’t replace newer answers from another device', AGO / 2, true],
-        ['don’t replace earlier ones that the user hasn’t seen here', AGO * 2, false],
-    ])('%s', async (_, ago, isSeen) => {
-        const answerElsewhere = (): void =>
-            void Object.assign(form, { time: getNow() - ago, values: { [COMING]: '1', [REASON]: 'A long story' } });
-
-        if (isSeen) {
-            answerElsewhere();
-        }
+    test.each([
+        { title: 'were given since', isOld: false, ago: AGO / 2 },
+        { title: 'were given earlier, and not shown here', isOld: false, ago: AGO * 2 },
+        { title: 'were given since an earlier version of the app has stored the page', isOld: true, ago: AGO / 2 },
+    ])('don’t replace answers from another device that $title', async ({ ago, isOld }) => {
+        form.values = { [REASON]: 'Ill' };
         await AddonModFeedback.getCurrentValues(form.id);
-        answerElsewhere();
-        await answerOffline([0, NO]);
+        await answerOffline([1, { textfield_3: 'Rain' }]);
+        if (isOld) {
+            await db.execute(`UPDATE ${FEEDBACK_TABLE_NAME} SET seen = NULL`);
+        }
+        Object.assign(form, { time: getNow() - ago, values: { [COMING]: '1', [REASON]: 'A long story' } });
+        // A screen has read them since, and the user has yet to see them.
+        await AddonModFeedback.getCurrentValues(form.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         await sync();
 
-        expect(form.values).toMatchObject({ [COMING]: '1' });
-        expect(await getRefusals()).toEqual([expect.stringContaining('on another device')]);
+        expect(form.values).toMatchObject({ [REASON]: 'A long story' });
+        const [{ reason, rows }] = await CoreRefusedWork.getAll(siteId);
+        expect(reason).toContain('on another device');
+        const newer = await AddonModFeedbackSync.findNewerWork(rows, siteId);
+        expect(newer).toMatchObject({
+            onSite: expect.stringContaining('A long story') as string,
+            own: expect.stringContaining('Rain') as string,
+        });
+
+        await AddonModFeedbackSync.sendAgain(rows, siteId, newer);
+        expect(form.values).toEqual({ [COMING]: '1', [REASON]: 'Rain' });
     });
 
     test.each([
         // In this network anybody can answer.
         ['while the site’s answer to them means nothing', 'mod_feedback_process_page', { status: 200, body: '{}' }],
-        ['while it isn’t known what others have answered', 'mod_feedback_get_current_completed_tmp', { status: 503 }],
+        ['while it isn’t known what others have answered', 'mod_feedback_get_unfinished_responses', { status: 503 }],
     ])('wait %s', async (_, functionName, given) => {
         await answerOffline([0, NO]);
         network.answer = request => (request.body['wsfunction'] === functionName ? given : server.answer(request));

@@ -1,84 +1,88 @@
-import type { CoreSite } from '@core/classes/site/site';
+import type { SiteVersion } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmReplacing } from '@core/components/newer-version/newer-version';
-import { CoreSites } from '@core/services/sites';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
-import { waitBriefly } from '@core/utils/wait-briefly';
-import { describeAnswers, describeItems, isSameAnswer, readAnswers } from './describe-answers';
+import type { FeedbackPageRow } from './database/offline';
+import { describeItems, isSameAnswer, readAnswers } from './describe-answers';
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
-import type { FeedbackItem, FeedbackPageResponses } from './types';
+import type { FeedbackItem, FeedbackPageResponses, FeedbackValue } from './types';
 
 // People begin a form on one device and go on with another.
 
 /**
- * The site notes a time for the answers that this device sends, too. They make no stored page outdated.
- *
- * @param tolerance Seconds by which that time may be later than now.
+ * Returns the answers of the site that the user of a page has seen, for `FeedbackPageRow.seen`. Call it right after the page was
+ * read. Answers of an earlier visit that are still on the device hide newer ones of the site.
  */
-export async function rememberSave(site: CoreSite, feedbackId: number, tolerance: number): Promise<void> {
-    await site.setLocalSiteConfig(getSaveName(feedbackId), Math.floor(site.clock.now() / 1000) + tolerance);
+export async function readSeenAnswers(feedbackId: number, page: number, siteId: string): Promise<string | null> {
+    const begun = (await AddonModFeedbackOffline.getAnswers(feedbackId, siteId)).find(stored => stored.page === page);
+
+    return begun ? (begun.seen ?? null) : JSON.stringify(await readCachedAnswers(feedbackId, siteId));
 }
 
-/** When another device has saved answers after this one, in seconds. 0 when none has. */
-export async function getTimeOfOthers(feedbackId: number, siteId: string): Promise<number> {
-    const site = await CoreSites.getSite(siteId);
-    const [onSite, own] = await Promise.all([
-        AddonModFeedback.getCurrentCompletedTimeModified(feedbackId, {
-            readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            siteId,
-        }),
-        site.getLocalSiteConfig(getSaveName(feedbackId), 0),
-    ]);
-
-    return onSite > own ? onSite : 0;
-}
-
-/** What another device has answered otherwise, and the user hasn't seen on this one. */
-export async function findUnseenAnswers(
-    feedbackId: number,
-    responses: FeedbackPageResponses,
+/** Finds answers that were given on another device and that a page would replace unseen. */
+export async function findNewerAnswers(
+    row: FeedbackPageRow,
     siteId: string,
-): Promise<FeedbackItem[]> {
-    const [items, seen, onSite] = await Promise.all([
-        readAnswers(feedbackId, responses, siteId),
-        ignoreErrors(
-            AddonModFeedback.getCurrentValues(feedbackId, { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId }),
-            [],
-        ),
-        AddonModFeedback.getValuesOnSite(feedbackId, siteId),
+): Promise<SiteVersion<FeedbackPageRow> | undefined> {
+    const { feedbackid } = row;
+    const [own, onSite] = await Promise.all([
+        readRow(row, siteId),
+        AddonModFeedback.getValuesOnSite(feedbackid, siteId),
     ]);
+    const seen = onSite.length ? await readSeen(row, siteId) : [];
+    const newer = own.flatMap(item => {
+        const rawValue = findValue(onSite, item);
+        const isReplaced =
+            rawValue !== undefined &&
+            !isSameAnswer(item, rawValue, findValue(seen, item)) &&
+            !isSameAnswer(item, rawValue, item.rawValue);
 
-    return items.flatMap(item => {
-        const answer = onSite.find(value => value.item === item.id)?.value;
-        const known = seen.find(value => value.item === item.id)?.value;
-
-        return item.typ === 'info' || isSameAnswer(item, answer, known) || isSameAnswer(item, answer, item.rawValue)
-            ? []
-            : { ...item, rawValue: answer };
+        return isReplaced ? { ...item, rawValue } : [];
     });
+    const keepNewer = (items: FeedbackItem[]): FeedbackItem[] =>
+        items.filter(({ id }) => newer.some(item => item.id === id));
+
+    return newer.length
+        ? {
+              id: JSON.stringify(onSite),
+              reason: Translate.instant('addon.mod_feedback.neweranswers'),
+              isSeenByOldRow: false,
+              async isWrittenBy(sent) {
+                  const answers = keepNewer(await readRow(sent, siteId));
+
+                  return newer.every(item =>
+                      answers.some(({ id, rawValue }) => id === item.id && isSameAnswer(item, item.rawValue, rawValue)),
+                  );
+              },
+              compare: async () => ({
+                  onSite: await describeItems(newer),
+                  own: await describeItems(keepNewer(own)),
+              }),
+          }
+        : undefined;
 }
 
-/** Asks before a page, and those that wait before it, take the place of such answers. Rejects as `confirmReplacing`. */
-export async function confirmNewerAnswers(
-    feedbackId: number,
-    page: number,
-    responses: FeedbackPageResponses,
-    siteId: string,
-): Promise<void> {
-    const stored = await AddonModFeedbackOffline.getFeedbackResponses(feedbackId, siteId);
-    const earlier = stored.filter(other => other.page < page).map(other => other.responses);
-    const all = Object.assign({}, ...earlier, responses) as FeedbackPageResponses;
+/** Rows of earlier versions of the app have only the time at which they were stored. */
+async function readSeen({ feedbackid, seen, timemodified }: FeedbackPageRow, siteId: string): Promise<FeedbackValue[]> {
+    if (seen) {
+        return JSON.parse(seen) as FeedbackValue[];
+    }
 
-    await confirmReplacing({
-        known: '',
-        // Nobody is kept from going on because the site doesn't tell all questions.
-        own: (await waitBriefly(ignoreErrors(describeAnswers(feedbackId, all, siteId)))) ?? '',
-        readOnSite: async () =>
-            (await getTimeOfOthers(feedbackId, siteId))
-                ? describeItems(await findUnseenAnswers(feedbackId, all, siteId))
-                : undefined,
-    });
+    const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+    const time = await AddonModFeedback.getCurrentCompletedTimeModified(feedbackid, options);
+
+    return time > timemodified ? [] : readCachedAnswers(feedbackid, siteId);
 }
 
-const getSaveName = (feedbackId: number): string => `AddonModFeedbackSaved${feedbackId}`;
+const readCachedAnswers = (feedbackId: number, siteId: string): Promise<FeedbackValue[]> =>
+    ignoreErrors(
+        AddonModFeedback.getCurrentValues(feedbackId, { readingStrategy: ReadingStrategy.ONLY_CACHE, siteId }),
+        [],
+    );
+
+const readRow = ({ feedbackid, responses }: FeedbackPageRow, siteId: string): Promise<FeedbackItem[]> =>
+    readAnswers(feedbackid, JSON.parse(responses) as FeedbackPageResponses, siteId);
+
+const findValue = (values: FeedbackValue[], { id }: FeedbackItem): string | undefined =>
+    values.find(({ item }) => item === id)?.value;

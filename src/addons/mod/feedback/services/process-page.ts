@@ -19,17 +19,17 @@ export async function processPage(
     responses: FeedbackPageResponses,
     options: FeedbackProcessPageOptions,
 ): Promise<FeedbackProcessPageResult> {
-    const { courseId, siteId, goPrevious = false, formHasErrors = false } = options;
+    const { courseId, siteId, goPrevious = false, formHasErrors = false, seen } = options;
 
     if (formHasErrors) {
         // The site would refuse the page. It stays half-written, also when its writer looks at another one.
-        await AddonModFeedbackOffline.saveDraft(feedbackId, page, responses, courseId, siteId);
+        await AddonModFeedbackOffline.saveDraft(feedbackId, page, responses, courseId, siteId, seen);
 
         return goPrevious ? findNextPage(feedbackId, page, options) : { jumpto: page, completed: false };
     }
 
     const stored = await AddonModFeedbackOffline.getPages(feedbackId, siteId);
-    const row = await AddonModFeedbackOffline.saveResponses(feedbackId, page, responses, courseId, siteId);
+    const row = await AddonModFeedbackOffline.saveResponses(feedbackId, page, responses, courseId, siteId, seen);
     const answer = await deliverInOrder([...stored.filter(other => other.page < page), row], goPrevious, siteId);
 
     if (!answer && FEEDBACK_CAPTCHA_FIELD in responses) {

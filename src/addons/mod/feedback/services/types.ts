@@ -65,6 +65,9 @@ export interface FeedbackProcessPageOptions {
 
     /** Something on the page is missing or wrong, so the user stays. */
     formHasErrors?: boolean;
+
+    /** The answers of the site that the user has seen: see `readSeenAnswers`. */
+    seen?: string | null;
 }
 
 export interface FeedbackProcessPageResult {

@@ -20,10 +20,9 @@ describe('The form of a feedback', () => {
         { provide: LOAD_FEATURES, useValue: async () => [AddonModFeedbackModule] },
     ]);
 
-    test('sends what is corrected while a slow site is asked for newer answers, and tells why no page follows', async () => {
+    test('tells why no page follows, and keeps what was sent', async () => {
         const items = [{ id: 5, typ: 'textfield', name: 'Why?', presentation: '', hasvalue: 1, itemfiles: [] }];
         let sent: unknown;
-        let correct = (): void => undefined;
         Object.assign(server.functions, {
             mod_feedback_get_feedbacks_by_courses: () => ({ feedbacks: [{ id: 3, coursemodule: 50, name: 'Day' }] }),
             mod_feedback_get_feedback_access_information: () => ({ cansubmit: true, isempty: false, isopen: true }),
@@ -32,11 +31,6 @@ describe('The form of a feedback', () => {
             mod_feedback_launch_feedback: () => ({ gopage: 0 }),
             mod_feedback_get_unfinished_responses: () => ({ responses: [] }),
             mod_feedback_get_finished_responses: () => ({ responses: [] }),
-            mod_feedback_get_current_completed_tmp: () => {
-                correct();
-
-                return { feedback: { timemodified: 0 } };
-            },
             mod_feedback_process_page: ({ 'responses[0][value]': answer }) => {
                 sent = answer;
 
@@ -49,8 +43,7 @@ describe('The form of a feedback', () => {
         const page = app.injector.get(NgZone).run(() => render(app, AddonModFeedbackFormPage, { module }));
         const { instance } = page;
         await vi.waitFor(() => expect(instance.items).toHaveLength(1));
-        instance.items[0].value = 'Meet';
-        correct = () => (instance.items[0].value = 'Meetings');
+        instance.items[0].value = 'Meetings';
         vi.spyOn(AddonModFeedback.instance, 'getPageItemsWithValues').mockRejectedValue(new CoreError('Not now'));
         const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
 

@@ -42,7 +42,7 @@ import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedb
 import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import { AddonModFeedbackSync } from '../../services/feedback-sync';
 import { type FeedbackFormItem, getItemForms, getPageItemsResponses } from '../../services/item-forms';
-import { confirmNewerAnswers } from '../../services/newer-answers';
+import { readSeenAnswers } from '../../services/newer-answers';
 import type {
     FeedbackAccessInfo,
     FeedbackPageResponses,
@@ -104,6 +104,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
     private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
     private originalData?: FeedbackPageResponses;
+
+    /** The answers of the site that the user has seen on this page. */
+    private seen: string | null = null;
     private draft?: PageDraft;
     private release?: () => void;
     private forceLeave = false;
@@ -177,13 +180,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
-        const written = getPageItemsResponses(this.items);
-        if (!this.hasErrors) {
-            await confirmNewerAnswers(feedback.id, currentPage, written, this.site.getId());
-        }
-
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
-        // On a slow site, people have corrected something meanwhile.
         const responses = getPageItemsResponses(this.items);
         const formHasErrors = this.hasErrors;
         this.showErrors = formHasErrors && !goPrevious;
@@ -192,6 +189,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             const result = await AddonModFeedback.processPage(feedback.id, currentPage, responses, {
                 goPrevious,
                 formHasErrors,
+                seen: this.seen,
                 cmId: this.cmId,
                 courseId: this.courseId,
                 siteId: this.site.getId(),
@@ -217,6 +215,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             void CoreDomUtils.showErrorModalDefault(error, 'core.errorsync', true);
             // The device keeps them: whoever leaves now loses nothing.
             this.originalData = responses;
+            this.seen = await readSeenAnswers(feedback.id, currentPage, this.site.getId());
             this.questions?.forEach(question => question.resetCaptcha());
             // The alert has told it. Only an earlier reason is no longer true.
             this.refusal &&= await this.readRefusal(feedback.id, currentPage);
@@ -268,6 +267,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             siteId: site.getId(),
             goPrevious: true,
             formHasErrors: this.items.some(({ hasError }) => hasError),
+            seen: this.seen,
         });
         this.originalData = responses;
         await site.openInBrowserWithAutoLogin(url);
@@ -316,6 +316,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             return this.fetchData(0);
         }
 
+        const seen = preview ? null : await readSeenAnswers(feedback.id, shown, siteId);
         const forms = await getItemForms(items, preview);
         const hasDraft = !preview && (await AddonModFeedbackOffline.hasDraft(feedback.id, shown, siteId));
         const refusal = preview ? undefined : await this.readRefusal(feedback.id, shown);
@@ -327,6 +328,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.access = access;
             this.preview = preview;
             this.refusal = refusal;
+            this.seen = seen;
             this.title = feedback.name;
             this.currentPage = shown;
             this.hasPrevPage = hasprevpage;
@@ -336,7 +338,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.draft = preview
                 ? undefined
                 : new PageDraft(
-                      ...([feedback.id, courseId, siteId, shown] as const),
+                      ...([feedback.id, courseId, siteId, shown, seen] as const),
                       () => getPageItemsResponses(this.items),
                       hasDraft ? this.originalData : undefined,
                   );

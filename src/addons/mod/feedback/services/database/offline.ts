@@ -9,12 +9,13 @@ const columns = [
     { name: 'courseid', type: 'INTEGER' as const },
     { name: 'responses', type: 'TEXT' as const },
     { name: 'timemodified', type: 'INTEGER' as const },
+    { name: 'seen', type: 'TEXT' as const },
 ];
 
 /** Pages that wait to be sent, and half-filled ones. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModFeedbackOfflineProvider',
-    version: 1,
+    version: 2,
     tables: [FEEDBACK_TABLE_NAME, DRAFTS_TABLE].map(name => ({ name, columns, primaryKeys: ['feedbackid', 'page'] })),
 };
 
@@ -30,4 +31,10 @@ export type FeedbackPageRow = {
 
     /** Seconds since 1970, by the site's clock. */
     timemodified: number;
+
+    /**
+     * The answers that the site had when the user began with the page: a list of `FeedbackValue` in JSON. Null in rows of earlier
+     * versions of the app.
+     */
+    seen?: string | null;
 };
