@@ -6,6 +6,7 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import { CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
+import type { H5PDisplayOptions } from '@core/features/h5p/classes/types';
 import { CoreH5P } from '@core/features/h5p/services/h5p';
 import { CoreXAPI, type XAPIStateKey } from '@core/features/xapi/services/xapi';
 import type { RemoteFileInfo } from '@core/services/file-helper';
@@ -35,6 +36,18 @@ interface ResultsAnswer extends Answer {
 export interface H5PActivityUsersPage {
     users: H5PActivityUserAttempts[];
     canLoadMore: boolean;
+}
+
+export interface H5PActivityUsersOptions extends ActivityWsOptions {
+    /** If a page can't be read, those before it are enough. */
+    dontFailOnError?: boolean;
+}
+
+interface DeployedFileOptions {
+    /** Unless given, those of the activity. */
+    displayOptions?: H5PDisplayOptions;
+    ignoreCache?: boolean;
+    siteId?: string;
 }
 
 const USERS_PER_PAGE = 20;
@@ -70,10 +83,12 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
             options,
         ).then(answer => checkAnswer(answer).usersattempts[0] ?? { userid: ownId, attempts: [] });
 
-        // Teachers have downloaded the list of all.
-        return orStored(reading, options, async stored =>
-            (await this.getAllUsersAttempts(id, stored)).find(({ userid }) => userid === ownId),
-        );
+        // Teachers have pages of the list of all on the device.
+        return orStored(reading, options, async stored => {
+            const users = await this.getAllUsersAttempts(id, { ...stored, dontFailOnError: true });
+
+            return users.find(({ userid }) => userid === ownId);
+        });
     }
 
     canGetUsersAttemptsInSite(site: CoreSite): boolean {
@@ -94,15 +109,25 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
         return { users: usersattempts, canLoadMore: usersattempts.length >= USERS_PER_PAGE };
     }
 
-    async getAllUsersAttempts(id: number, options?: ActivityWsOptions): Promise<H5PActivityUserAttempts[]> {
+    async getAllUsersAttempts(
+        id: number,
+        { dontFailOnError, ...options }: H5PActivityUsersOptions = {},
+    ): Promise<H5PActivityUserAttempts[]> {
         const all: H5PActivityUserAttempts[] = [];
 
-        for (let page = 0; ; page++) {
-            const { users, canLoadMore } = await this.getUsersAttempts(id, page, options);
-            all.push(...users);
-            if (!canLoadMore) {
+        try {
+            for (let page = 0; ; page++) {
+                const { users, canLoadMore } = await this.getUsersAttempts(id, page, options);
+                all.push(...users);
+                if (!canLoadMore) {
+                    return all;
+                }
+            }
+        } catch (error) {
+            if (dontFailOnError) {
                 return all;
             }
+            throw error;
         }
     }
 
@@ -148,9 +173,12 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
 
     /** The package that can be played: the copy that the site has checked. */
     async getDeployedFile(
-        { deployedfile, package: packages = [] }: H5PActivityRecord,
-        siteId?: string,
-        ignoreCache = false,
+        { deployedfile, displayoptions, package: packages = [] }: H5PActivityRecord,
+        {
+            displayOptions = CoreH5P.decodeDisplayOptions(displayoptions),
+            ignoreCache,
+            siteId,
+        }: DeployedFileOptions = {},
     ): Promise<RemoteFileInfo> {
         if (deployedfile) {
             return deployedfile;
@@ -159,7 +187,7 @@ export class AddonModH5PActivityProvider extends CoreCourseActivityServiceBase<H
             throw new CoreInternalError('No H5P package found.');
         }
 
-        return CoreH5P.getTrustedH5PFile(packages[0].fileurl, siteId, ignoreCache);
+        return CoreH5P.getTrustedH5PFile(packages[0].fileurl, displayOptions, ignoreCache, siteId);
     }
 
     /** Whether somebody who stops half-way goes on there. */

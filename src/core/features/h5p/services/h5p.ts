@@ -71,8 +71,17 @@ export class CoreH5PProvider {
         );
     }
 
-    /** The copy of a package that the site has checked. Only such copies are played. */
-    async getTrustedH5PFile(url: string, siteId?: string, ignoreCache = false): Promise<RemoteFileInfo> {
+    /**
+     * The copy of a package that the site has checked. Only such copies are played.
+     *
+     * @param displayOptions What stands around the content. Some sites make a copy for each choice.
+     */
+    async getTrustedH5PFile(
+        url: string,
+        displayOptions?: H5PDisplayOptions,
+        ignoreCache = false,
+        siteId?: string,
+    ): Promise<RemoteFileInfo> {
         const site = await CoreSites.getSite(siteId);
         if (this.isCheckedPackage(url, site)) {
             return { fileurl: url };
@@ -80,10 +89,17 @@ export class CoreH5PProvider {
 
         const answer = await site.read<TrustedFileAnswer>(
             'core_h5p_get_trusted_h5p_file',
-            // Nobody sees these: the app decides about the frame when it plays the copy.
-            { url: treatH5PUrl(url, site.getURL()), frame: 0, export: 0, embed: 0, copyright: 0 },
+            {
+                url: treatH5PUrl(url, site.getURL()),
+                frame: Number(!!displayOptions?.frame),
+                export: 0,
+                embed: 0,
+                copyright: Number(!!displayOptions?.copyright),
+            },
             {
                 cacheKey: `CoreH5P:trustedH5PFile:${url}`,
+                // Without a connection, the copy for any other choice does as well.
+                getCacheUsingCacheKey: true,
                 updateFrequency: CoreSite.FREQUENCY_RARELY,
                 ...(ignoreCache && { getFromCache: false, emergencyCache: false }),
             },

@@ -176,7 +176,7 @@ export class AddonModH5PActivityIndexComponent
             AddonModH5PActivity.getAccessInformation(activity.id, { cmId, siteId }),
             // Without a package the site plays it.
             CoreH5P.canDownloadInSite(site)
-                ? ignoreErrors(AddonModH5PActivity.getDeployedFile(activity, siteId))
+                ? ignoreErrors(AddonModH5PActivity.getDeployedFile(activity, { siteId }))
                 : undefined,
         ]);
         const url = file && CoreFileHelper.getFileUrl(file);

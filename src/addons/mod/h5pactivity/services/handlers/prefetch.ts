@@ -61,7 +61,7 @@ export class AddonModH5PActivityPrefetchHandlerService extends CoreCourseActivit
     /** Waits for it: without its package the activity isn't there. */
     private async prefetchMainFile(activity: H5PActivityRecord, siteId: string): Promise<void> {
         const [service, { downloadPackage }] = await Promise.all([this.loadService(), import('../download-package')]);
-        const file = await service.getDeployedFile(activity, siteId, true);
+        const file = await service.getDeployedFile(activity, { ignoreCache: true, siteId });
 
         await downloadPackage(activity, file, siteId);
     }

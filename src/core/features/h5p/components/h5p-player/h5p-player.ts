@@ -50,8 +50,19 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
     /** Resolves when the state is known for the first time. */
     private hasState?: Promise<void>;
 
+    /** Whether the state is being worked out for the first time. */
+    protected isCalculating = false;
+
     protected get isMissing(): boolean {
-        return this.state === CoreConstants.NOT_DOWNLOADED || this.state === CoreConstants.OUTDATED;
+        return this.state === CoreConstants.NOT_DOWNLOADED || this.isOutdated;
+    }
+
+    protected get isOutdated(): boolean {
+        return this.state === CoreConstants.OUTDATED;
+    }
+
+    protected get isDownloaded(): boolean {
+        return this.state === CoreConstants.DOWNLOADED;
     }
 
     protected get isDownloading(): boolean {
@@ -76,7 +87,8 @@ export class CoreH5PPlayerComponent implements OnInit, OnDestroy {
             return;
         }
 
-        this.hasState = this.calculateState();
+        this.isCalculating = true;
+        this.hasState = this.calculateState().finally(() => (this.isCalculating = false));
         await this.hasState;
         const event = await ignoreErrors(CoreFilepool.getFileEventNameByUrl(site.getId(), this.fileUrl));
         if (event && !this.isDestroyed) {

@@ -38,7 +38,7 @@ export class CoreH5PPluginFileHandlerService implements PluginFileHandler {
         const [{ CoreH5P }, site] = await Promise.all([import('../h5p'), CoreSites.getSite(siteId)]);
         const url = CoreFileHelper.getFileUrl(file);
 
-        return CoreH5P.isCheckedPackage(url, site) ? file : CoreH5P.getTrustedH5PFile(url, siteId);
+        return CoreH5P.isCheckedPackage(url, site) ? file : CoreH5P.getTrustedH5PFile(url, undefined, false, siteId);
     }
 
     async getFileSize(file: RemoteFileInfo): Promise<number | undefined> {
