@@ -2,7 +2,7 @@ import type { ComponentRef } from '@angular/core';
 import { Subject } from 'rxjs';
 import { CoreFolderFrames, type OpenFrame } from '@core/native/folder-frames';
 import { CoreNetwork } from '@core/services/network';
-import { CoreScreenOrientation } from '@core/services/screen';
+import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
@@ -176,18 +176,20 @@ describe('in full screen', () => {
     it.each([
         ['a phone', 390, true],
         ['a tablet', 768, false],
-    ])('follows %s that is turned', async (_, width, expected) => {
+    ])('follows %s that is turned', async (_, width, isFullAtStart) => {
         vi.spyOn(screen, 'width', 'get').mockReturnValue(width);
+        vi.spyOn(CoreScreen.instance, 'isLandscape', 'get').mockReturnValue(true);
         component.destroy();
         component = render(accounts.app, CoreIframeComponent);
         component.location.nativeElement.parentElement.classList.add('ion-page');
         show({ src: `${location.origin}/_fs/files/a.html`, autoFullscreenOnRotate: true });
         await vi.waitUntil(() => component.instance.initialized);
+        expect(isFullscreen()).toBe(isFullAtStart);
 
-        CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: CoreScreenOrientation.LANDSCAPE });
-        expect(isFullscreen()).toBe(expected);
         CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: CoreScreenOrientation.PORTRAIT });
         expect(isFullscreen()).toBe(false);
+        CoreEvents.trigger(CoreEvents.ORIENTATION_CHANGE, { orientation: CoreScreenOrientation.LANDSCAPE });
+        expect(isFullscreen()).toBe(true);
     });
 
     it('ends when the user goes to another page, or the frame does', async () => {

@@ -38,7 +38,7 @@ import { parseWebAddress } from '@core/utils/web-address';
 
 const FULLSCREEN_CLASS = 'core-iframe-fullscreen';
 
-/** The shorter side of larger screens, in pixels. They are wide most of the time, and have room for the menu. */
+/** The shorter side of larger screens, in pixels. */
 const TABLET_SIZE = 600;
 
 /**
@@ -75,7 +75,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Adds a button to the header that gives the page more room. The page can ask for it too. */
     @Input({ transform: toBoolean }) showFullscreenOnToolbar = false;
 
-    /** Gives the page more room while a phone lies on its side. */
+    /** Gives the page more room when the device is turned on its side. */
     @Input({ transform: toBoolean }) autoFullscreenOnRotate = false;
 
     /** Signs the user in to pages of the site. */
@@ -359,11 +359,12 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         const follow = (isLandscape: boolean): void => {
-            if (this.fullscreen !== (isLandscape && Math.min(screen.width, screen.height) < TABLET_SIZE)) {
+            if (this.fullscreen !== isLandscape) {
                 this.toggleFullscreen();
             }
         };
-        follow(CoreScreen.isLandscape);
+        // Tablets and desktops are wide most of the time, and begin with the menu.
+        follow(CoreScreen.isLandscape && Math.min(screen.width, screen.height) < TABLET_SIZE);
         this.orientationObs = CoreEvents.on(CoreEvents.ORIENTATION_CHANGE, ({ orientation }) => {
             if (!this.isInHiddenPage()) {
                 follow(orientation === CoreScreenOrientation.LANDSCAPE);

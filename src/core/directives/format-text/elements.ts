@@ -205,7 +205,8 @@ export class SiteTextElements {
             }
 
             const youtubeUrl = CoreUrlUtils.getYoutubeEmbedUrl(src);
-            const vimeoUrl = site && CoreUrl.getVimeoPlayerUrl(src, site);
+            // Older sites have no player of their own.
+            const vimeoUrl = site?.isVersionGreaterEqualThan('3.7') ? CoreUrl.getVimeoPlayerUrl(src, site) : undefined;
             if (youtubeUrl) {
                 frame.src = youtubeUrl;
             } else if (vimeoUrl) {
