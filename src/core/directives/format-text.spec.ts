@@ -288,6 +288,40 @@ describe('a text of the site', () => {
         page.destroy();
     });
 
+    it('lets only the filters work on it that are on in its context', async () => {
+        const handleHtml = vi.fn();
+        CoreFilterDelegate.registerHandler({
+            name: 'Stars',
+            filterName: 'stars',
+            isEnabled: async () => true,
+            shouldBeApplied: () => true,
+            filter: text => text,
+            handleHtml,
+        });
+        await CoreFilterDelegate.updateHandlers();
+        const context = { contextid: 30, contextlevel: 'user', instanceid: 3, filter: 'stars', inheritedstate: 1 };
+        const getFilters = vi.spyOn(CoreFilterHelper.instance, 'getFilters');
+
+        for (const localstate of [-1, 0]) {
+            getFilters.mockImplementation(async (_level, _id, options = {}) => {
+                options.filter = true;
+
+                return [{ ...context, localstate }];
+            });
+            const { page, element } = show({
+                text: 'A star',
+                contextLevel: 'user',
+                contextInstanceId: 3,
+                filter: undefined,
+            });
+            await vi.waitFor(() => expect(element.textContent).toBe('A star'));
+            await new Promise(resolve => setTimeout(resolve, 50));
+            page.destroy();
+        }
+
+        expect(handleHtml.mock.calls.map(([, filter]) => filter)).toEqual([{ ...context, localstate: 0 }]);
+    });
+
     it('keeps what somebody typed as text where tags are left out', async () => {
         const { page, element } = show({
             text: '<p>One &lt;img src=x onerror="window.wasRun = true"&gt; tag</p>',

@@ -16,7 +16,7 @@ import type { ElementController } from '@core/classes/element-controllers/elemen
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreCollapsibleItemDirective } from '@core/directives/collapsible-item';
 import { CoreLinkDirective } from '@core/directives/link';
-import { CoreFilter, type CoreFilterFormatTextOptions, type FilterData } from '@core/features/filter/services/filter';
+import { CoreFilter, type CoreFilterFormatTextOptions } from '@core/features/filter/services/filter';
 import { CoreFilterDelegate } from '@core/features/filter/services/filter-delegate';
 import { CoreFilterHelper } from '@core/features/filter/services/filter-helper';
 import { CoreSites } from '@core/services/sites';
@@ -32,12 +32,6 @@ import { treatAppLinks } from './format-text/app-links';
 import { createContent, createPlainContent, reachWideParts, showInParts } from './format-text/content';
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
-
-interface FormattedText {
-    text: string;
-    filters: FilterData[];
-    options: CoreFilterFormatTextOptions;
-}
 
 /**
  * Shows a text of the site: filtered, with its files from the device and its links opened by the app.
@@ -211,24 +205,41 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
             CoreFilterHelper.getFiltersAndFormatText(text, contextLevel, contextInstanceId, options, site.getId());
 
         // The site takes its time to tell which filters are on. Most are, so the text shows as if all were.
-        const filters = filtering ? CoreFilterDelegate.getEnabledFilters(contextLevel, contextInstanceId) : [];
+        const allFilters = filtering ? CoreFilterDelegate.getEnabledFilters(contextLevel, contextInstanceId) : [];
         let shown: string | undefined;
-        if (!filtering || filters.length) {
+        if (!filtering || allFilters.length) {
             const guess = { ...this.getOptions(), contextLevel, filter: !!filtering };
-            shown = await CoreFilter.formatText(text, guess, filters, site?.getId());
-            await this.render({ text: shown, filters, options: guess }, site, rendering);
+            shown = await CoreFilter.formatText(text, guess, allFilters, site?.getId());
+            await this.render(shown, guess, site, rendering);
         }
 
         const filtered = await filtering;
-        const isGuessWrong =
-            options.filter !== undefined && filtered && filtered.text !== shown && !isInUse(this.element);
-        if (filtered && (shown === undefined || isGuessWrong)) {
-            await this.render({ ...filtered, options }, site, rendering);
+        if (!filtered) {
+            return;
+        }
+
+        // Without a connection, the site may not be able to tell.
+        const isKnown = options.filter !== undefined;
+        if (shown === undefined || (isKnown && filtered.text !== shown && !isInUse(this.element))) {
+            await this.render(filtered.text, options, site, rendering);
+        }
+        if (rendering === this.rendering && options.filter !== false) {
+            void CoreFilterDelegate.handleHtml(
+                this.element,
+                isKnown ? filtered.filters : allFilters,
+                this.viewContainerRef,
+                options,
+                [],
+                this.component,
+                this.componentId,
+                site?.getId(),
+            );
         }
     }
 
     private async render(
-        { text, filters, options }: FormattedText,
+        text: string,
+        options: CoreFilterFormatTextOptions,
         site: CoreSite | undefined,
         rendering: number,
     ): Promise<void> {
@@ -277,19 +288,6 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
         reachWideParts(this.element);
         void addMagnifyingGlasses(this.element, this.component, this.componentId);
-
-        if (options.filter) {
-            void CoreFilterDelegate.handleHtml(
-                this.element,
-                filters,
-                this.viewContainerRef,
-                options,
-                [],
-                this.component,
-                this.componentId,
-                site?.getId(),
-            );
-        }
 
         this.element.classList.remove('core-disable-media-adapt');
         await this.finishRender();
