@@ -49,6 +49,7 @@ it('keeps the sheet and its pictures on the device, and takes over a newer one',
     expect(await CoreFile.readFile(picture)).toBe('<svg/>');
 
     isOnline = false;
+    expect(await AddonRemoteThemesHandler.getStoredStyle(site.getId())).toBe(style);
     expect(await AddonRemoteThemesHandler.getStyle(site.getId())).toBe(style);
 
     isOnline = true;

@@ -24,7 +24,14 @@ export class AddonRemoteThemesHandlerService implements StyleHandler {
     async getStyle(siteId: string, config?: SitePublicConfig): Promise<string> {
         const url = await this.getUrl(siteId, config);
 
-        return config ? resolveReferences(await CoreWS.getText(url), url) : this.getStoredStyle(siteId, url);
+        return config ? resolveReferences(await CoreWS.getText(url), url) : this.fetchStyle(siteId, url);
+    }
+
+    async getStoredStyle(siteId: string): Promise<string | undefined> {
+        const { CoreFilepool } = await import('@core/services/filepool');
+        const path = await CoreFilepool.getInternalUrlByUrl(siteId, await this.getUrl(siteId));
+
+        return CoreFile.readFile(path);
     }
 
     private async getUrl(siteId: string, config?: SitePublicConfig): Promise<string> {
@@ -34,7 +41,7 @@ export class AddonRemoteThemesHandlerService implements StyleHandler {
     }
 
     /** The sheet with its pictures and fonts from the device. */
-    private async getStoredStyle(siteId: string, url: string): Promise<string> {
+    private async fetchStyle(siteId: string, url: string): Promise<string> {
         const { CoreFilepool } = await import('@core/services/filepool');
 
         // No site tells when the sheet has changed. So it is fetched anew for its user; other accounts make do with the copy.

@@ -72,6 +72,23 @@ it('shows the look of the account that is signed in, and no other', async () => 
     expect(getEnabledIds().every(id => id.endsWith(bo))).toBe(true);
 });
 
+it('has the look that the device knows until the site sends its present one', async () => {
+    const late = new CorePromisedValue<string>();
+    const siteId = 'known';
+    handler.getStoredStyle = async id => (id === siteId ? 'a { color: red }' : undefined);
+    themes.set(
+        siteId,
+        late.then(color => color),
+    );
+    CoreEvents.trigger(CoreEvents.SITE_ADDED, {}, siteId);
+    CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
+    await vi.waitFor(() => expect(getLinkColor()).toBe(RED));
+
+    late.resolve('green');
+    await vi.waitFor(() => expect(getLinkColor()).toBe(GREEN));
+    CoreEvents.trigger(CoreEvents.SITE_DELETED, undefined, siteId);
+});
+
 it('takes over a new look when the site has changed', async () => {
     await CoreSites.loadSite(ana);
     themes.set(ana, 'blue');

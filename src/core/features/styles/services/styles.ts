@@ -19,6 +19,9 @@ export interface StyleHandler {
 
     /** The style sheet's text. */
     getStyle(siteId: string, config?: SitePublicConfig): Promise<string>;
+
+    /** The text that the device has of it, if any. The site has this look until `getStyle` resolves. */
+    getStoredStyle?(siteId: string): Promise<string | undefined>;
 }
 
 interface SiteStyles {
@@ -166,7 +169,18 @@ export class CoreStylesService {
     protected async setStyle(siteId: string, handler: StyleHandler, config?: SitePublicConfig): Promise<void> {
         const site = this.stylesEls.get(siteId);
         const isEnabled = await handler.isEnabled(siteId, config);
-        const style = isEnabled ? (await handler.getStyle(siteId, config)).trim() : '';
+
+        if (isEnabled && site && !config && !site.digests.get(handler.name)) {
+            const stored = await ignoreErrors(handler.getStoredStyle?.(siteId));
+            if (stored) {
+                this.writeStyle(siteId, site, handler, stored);
+            }
+        }
+        this.writeStyle(siteId, site, handler, isEnabled ? await handler.getStyle(siteId, config) : '');
+    }
+
+    private writeStyle(siteId: string, site: SiteStyles | undefined, handler: StyleHandler, text: string): void {
+        const style = text.trim();
         const digest = Md5.hashStr(style);
 
         if (!site || this.stylesEls.get(siteId) !== site) {
