@@ -44,12 +44,16 @@ export class CoreContextMenuItemComponent implements OnInit, OnChanges, OnDestro
     @Output() readonly toggleChange = new EventEmitter<boolean>();
 
     hasAction = false;
+
+    /** Whether the menu shows a switch. */
+    isToggle = false;
     protected destroyed = false;
     private readonly ctxtMenu = inject(CoreContextMenuComponent);
 
     ngOnInit(): void {
         this.priority = this.priority || 1;
         this.hasAction = this.action.observed;
+        this.isToggle = this.iconAction === 'toggle' || this.toggleChange.observed;
         this.ariaAction ??= this.content;
 
         if (this.hasAction) {

@@ -11,7 +11,7 @@ import type { CoreContextMenuItemComponent } from './context-menu-item';
     template: `
         <ion-list>
             @for (item of items; track item) {
-                @if (item.iconAction === 'toggle') {
+                @if (item.isToggle) {
                     <ion-item lines="none" class="ion-text-wrap">
                         <ion-toggle [(ngModel)]="item.toggle" (ionChange)="item.toggleChanged($event)">
                             {{ item.content }}

@@ -56,7 +56,6 @@ import { CoreNavBarButtonsComponent } from './navbar-buttons';
                                 />
                                 <core-context-menu-item
                                     content="Show all"
-                                    iconAction="toggle"
                                     [hidden]="part !== 9"
                                     [toggle]="false"
                                     (toggleChange)="log.push('show all: ' + $event)"
