@@ -1,4 +1,5 @@
 import type { Observable } from 'rxjs';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CorePromisedValue } from '@core/utils/promised-value';
 
@@ -36,7 +37,7 @@ export class PageLoadWatcher {
                 }
             },
             error: error => first.reject(error),
-            complete: () => first.reject(new Error('The request gave no answer')),
+            complete: () => first.reject(new CoreInternalError('The request gave no answer')),
         });
 
         return Promise.resolve(first);

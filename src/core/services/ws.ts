@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import type { CoreHttpError } from '@core/classes/errors/httperror';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import type { CoreSiteError, SiteErrorOptions } from '@core/classes/errors/siteerror';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -119,7 +120,7 @@ export class CoreWSProvider {
         const { body } = await sendHTTPRequest(url, { method: 'get', responseType: 'text' });
 
         if (typeof body !== 'string') {
-            throw new Error('Error reading content');
+            throw new CoreInternalError('Error reading content');
         }
 
         return body;

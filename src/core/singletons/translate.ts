@@ -20,6 +20,16 @@ export class CoreTranslateService extends TranslateService {
         return this._onLangChange;
     }
 
+    /** The library's former name of `setFallbackLang()`. Scripts of plug-ins know it. */
+    setDefaultLang(lang: string): Observable<InterpolatableTranslationObject> {
+        return this.setFallbackLang(lang);
+    }
+
+    /** Emits the texts of a language, for scripts of plug-ins. */
+    getTranslation(lang: string): Observable<InterpolatableTranslationObject> {
+        return from(this.loadTexts(lang));
+    }
+
     /** Resolves with the live texts of a language, which are loaded at most once. */
     async loadTexts(lang: string): Promise<InterpolatableTranslationObject> {
         const texts = this.getTranslations(lang) ?? this.loading.get(lang);

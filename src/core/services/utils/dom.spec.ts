@@ -132,6 +132,12 @@ describe('dialogs', () => {
         },
     );
 
+    it('shows what a script of a plug-in throws', async () => {
+        const alert = await CoreDomUtils.showErrorModalDefault(new Error('Choose a colour first'), 'Try again later');
+        expect(alert?.textContent).toContain('Choose a colour first');
+        await press('OK');
+    });
+
     it.each([
         new DatabaseError('database or disk is full', DatabaseErrorCode.QUOTA),
         new FileError(FileErrorCode.QUOTA_EXCEEDED, 'Full'),

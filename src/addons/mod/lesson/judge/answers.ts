@@ -1,3 +1,4 @@
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { decodeHTML, escapeHTML } from '@core/services/utils/text/escapes';
 import {
     LESSON_OTHER_ANSWERS,
@@ -150,7 +151,7 @@ function checkAnswerMatching({ answers }: JudgedPage, fields: LessonPageFields):
     const correctanswer = hits === pairs.length;
     const outcome = correctanswer ? right : wrong;
     if (!outcome) {
-        throw new Error('The page has no answer for what follows.');
+        throw new CoreInternalError('The page has no answer for what follows.');
     }
 
     return {

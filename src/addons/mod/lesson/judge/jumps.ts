@@ -1,3 +1,4 @@
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import {
     LESSON_CLUSTERJUMP,
     LESSON_EOL,
@@ -26,7 +27,7 @@ export function createPagesIndex(entries: readonly { page: LessonPage }[]): Less
 export function getPage(pages: LessonPagesIndex, id: number): LessonPage {
     const page = pages.get(id);
     if (!page) {
-        throw new Error(`The lesson has no page ${id}.`);
+        throw new CoreInternalError(`The lesson has no page ${id}.`);
     }
 
     return page;

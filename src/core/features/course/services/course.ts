@@ -1,6 +1,7 @@
 import { Injectable } from '@angular/core';
 import { firstValueFrom, map, type Observable, switchMap, defer } from 'rxjs';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy, type WSPreSets } from '@core/classes/site/types';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
@@ -480,7 +481,7 @@ export class CoreCourseProvider {
             { isSecondary: true },
         );
         if (!status) {
-            throw new Error('WS core_course_view_course failed.');
+            throw new CoreInternalError('WS core_course_view_course failed.');
         }
 
         const { CoreCoursesProvider } = await import('@core/features/courses/services/courses');

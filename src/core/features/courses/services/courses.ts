@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { catchError, defer, firstValueFrom, map, type Observable, of, switchMap } from 'rxjs';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSite } from '@core/classes/site/site';
 import { ReadingStrategy } from '@core/classes/site/types';
@@ -81,7 +82,7 @@ export class CoreCoursesProvider {
     /** Rejects when the user is not in the course. */
     async getUserCourse(id: number, preferCache?: boolean, siteId?: string): Promise<EnrolledCourseRecord> {
         if (!id) {
-            throw new Error('Invalid id parameter on getUserCourse');
+            throw new CoreInternalError('Invalid id parameter on getUserCourse');
         }
 
         const courses = await this.getUserCourses(preferCache, siteId);
@@ -133,7 +134,7 @@ export class CoreCoursesProvider {
     /** The site refuses the whole call when the user may not see one of the courses. */
     async getCourses(ids: number[], siteId?: string): Promise<CourseInfoRecord[]> {
         if (!Array.isArray(ids)) {
-            throw new Error('ids parameter should be an array');
+            throw new CoreInternalError('ids parameter should be an array');
         }
         if (!ids.length) {
             return [];
@@ -191,7 +192,7 @@ export class CoreCoursesProvider {
                     .pipe(
                         map(({ courses }) => {
                             if (!courses) {
-                                throw new Error('WS core_course_get_courses_by_field failed');
+                                throw new CoreInternalError('WS core_course_get_courses_by_field failed');
                             }
 
                             return courses
@@ -453,13 +454,13 @@ export class CoreCoursesProvider {
         );
 
         if (!answer) {
-            throw new Error('WS enrol_self_enrol_user failed');
+            throw new CoreInternalError('WS enrol_self_enrol_user failed');
         }
         if (answer.status) {
             return true;
         }
         if (!answer.warnings?.length) {
-            throw new Error('WS enrol_self_enrol_user failed without warnings');
+            throw new CoreInternalError('WS enrol_self_enrol_user failed without warnings');
         }
 
         // Codes of a missing or wrong key.
@@ -678,7 +679,7 @@ export const CoreCourses = makeSingleton(CoreCoursesProvider);
 
 function first<T>(list: T[], message: string): T {
     if (!list.length) {
-        throw new Error(message);
+        throw new CoreInternalError(message);
     }
 
     return list[0];

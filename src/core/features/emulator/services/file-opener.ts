@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreFileOpener } from '@core/native/file-opener';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Translate } from '@core/singletons/translate';
@@ -23,7 +24,7 @@ export class FileOpenerMock extends CoreFileOpener {
         }
 
         if (!openTab(url)) {
-            throw new Error('The browser did not open a new tab.');
+            throw new CoreInternalError('The browser did not open a new tab.');
         }
     }
 

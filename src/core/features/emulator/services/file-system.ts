@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import {
     CoreFileSystem,
     type DirectoryEntry,
@@ -148,7 +149,7 @@ export class FileMock extends CoreFileSystem {
 
     async resolveLocalFilesystemUrl(url: string): Promise<FileSystemEntry> {
         if (!this.root) {
-            throw new Error('File system not available.');
+            throw new CoreInternalError('File system not available.');
         }
         if (url !== this.rootUrl && !url.startsWith(`${this.rootUrl}/`)) {
             throw new FileError(FileErrorCode.ENCODING, 'The address is not one of a local file.');
@@ -175,7 +176,7 @@ export class FileMock extends CoreFileSystem {
 
     async getFreeDiskSpace(): Promise<number> {
         if (!navigator.storage?.estimate) {
-            throw new Error('File system not available.');
+            throw new CoreInternalError('File system not available.');
         }
 
         const { quota = 0, usage = 0 } = await navigator.storage.estimate();

@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
@@ -96,7 +97,7 @@ export class CoreGradesProvider {
         );
 
         if (!grades) {
-            throw new Error("Couldn't get course grades");
+            throw new CoreInternalError("Couldn't get course grades");
         }
 
         return grades;

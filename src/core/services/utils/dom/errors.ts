@@ -83,11 +83,18 @@ export function isToldByPage(error: unknown): boolean {
     );
 }
 
-/** Whether the text of a failure says nothing to those who use the app, such as that of an error in its code. */
+/**
+ * Whether the text of a failure says nothing to those who use the app, such as that of an error in its code. What scripts of
+ * plug-ins throw themselves is a plain `Error`, and meant for people.
+ */
 export function isForDevelopers(error: unknown): boolean {
+    if (!(error instanceof Error) || isCodeMissing(error) || isDiskFull(error)) {
+        return false;
+    }
+
     return (
         error instanceof CoreInternalError ||
-        (error instanceof Error && !(error instanceof CoreError) && !isCodeMissing(error) && !isDiskFull(error))
+        (!(error instanceof CoreError) && Object.getPrototypeOf(error) !== Error.prototype)
     );
 }
 

@@ -1,3 +1,4 @@
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreSites } from '@core/services/sites';
 import { ignoreErrors } from '@core/utils/promises';
@@ -54,7 +55,7 @@ export async function getActivitiesCompletionStatus(
         },
     );
     if (!answer?.statuses) {
-        throw new Error('WS core_completion_get_activities_completion_status failed');
+        throw new CoreInternalError('WS core_completion_get_activities_completion_status failed');
     }
 
     const statuses = Object.fromEntries(answer.statuses.map(status => [status.cmid, status]));

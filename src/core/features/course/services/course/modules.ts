@@ -1,4 +1,5 @@
 import { CoreError } from '@core/classes/errors/error';
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CoreWSError } from '@core/classes/errors/wserror';
@@ -214,7 +215,7 @@ function readBasicInfo(
         throw new CoreWSError(warnings[0]);
     }
     if (!cm) {
-        throw new Error(`WS ${functionName} failed`);
+        throw new CoreInternalError(`WS ${functionName} failed`);
     }
 
     return cm;

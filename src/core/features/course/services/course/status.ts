@@ -1,3 +1,4 @@
+import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreDatabaseCachingStrategy } from '@core/classes/database/database-table-proxy';
 import type { CoreDatabaseTable } from '@core/classes/database/database-table';
@@ -37,7 +38,7 @@ export class CourseStatuses {
         const site = await CoreSites.getSite(siteId);
         const row = await this.tables[site.getId()].getOneByPrimaryKey({ id: courseId });
         if (!row) {
-            throw new Error('No entry found on course status table');
+            throw new CoreInternalError('No entry found on course status table');
         }
 
         return row;
