@@ -186,7 +186,7 @@ export class CoreLoginReconnectPage extends CoreLoginSignInPage implements OnIni
 
             this.credForm.reset();
             this.loginSuccessful = true;
-            await CoreNavigator.navigateToSiteHome({ params: this.redirectData });
+            await CoreNavigator.navigateToSiteHome({ siteId: this.siteId, params: this.redirectData });
         } catch (error) {
             CoreLoginHelper.treatUserTokenError(siteUrl, error, username, password);
             await this.treatRefusal(error as CoreLoginError);
