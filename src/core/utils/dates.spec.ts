@@ -1,4 +1,4 @@
-import { dayjs, formatUnit, setDatesLocale } from './dates';
+import { dayjs, formatUnit, setDatesLocale, setDatesTimezone } from './dates';
 import { readDatesWords } from './dates-locale';
 import { readDurationWords } from './durations';
 
@@ -51,6 +51,17 @@ describe('dates', () => {
         setDatesLocale('xx', { ...readDatesWords('de'), ...readDurationWords('de') });
 
         expect(write()).toEqual(german);
+    });
+
+    it.each(['Asia/Tokyo', 'America/New_York'])('are read and written in the time of %s', async timezone => {
+        await setDatesTimezone(timezone);
+        const typed = '2026-07-01T09:30';
+        const offset = timezone === 'Asia/Tokyo' ? '+09:00' : '-04:00';
+
+        expect(dayjs(typed).toISOString()).toBe(new Date(typed + offset).toISOString());
+        expect(dayjs(typed).format('YYYY-MM-DDTHH:mm')).toBe(typed);
+        expect(dayjs(`${typed}Z`).toISOString()).toBe('2026-07-01T09:30:00.000Z');
+        await setDatesTimezone('');
     });
 
     it('begin weeks on the day that the language does', () => {

@@ -97,6 +97,27 @@ const addTokens: PluginFunc = (_, { prototype }) => {
     };
 };
 
+/** A time without its place, as forms have it. */
+const LOCAL_TIME = /^\d{4}-\d\d-\d\d([T ][\d:.]+)?$/;
+
+interface ParseConfig {
+    date?: unknown;
+    utc?: boolean;
+}
+
+/** Reads what people type as a time of the place whose time is shown. */
+const readInTimezone: PluginFunc = (_, { prototype }) => {
+    const reader = prototype as unknown as { parse(this: Dayjs, config: ParseConfig): void };
+    const { parse } = reader;
+
+    reader.parse = function (config) {
+        const { date, utc } = config;
+        const isTyped = timezone && !utc && typeof date === 'string' && LOCAL_TIME.test(date);
+
+        parse.call(this, isTyped ? { ...config, date: dayjs.tz(date, timezone).toDate() } : config);
+    };
+};
+
 const addRelativeTime: PluginFunc = (_, { prototype }) => {
     prototype.fromNow = function (this: Dayjs, withoutDirection?: boolean): string {
         const now = dayjs(getSiteTime());
@@ -117,6 +138,7 @@ const addRelativeTime: PluginFunc = (_, { prototype }) => {
 dayjs.extend(isoWeek);
 dayjs.extend(weekOfYear);
 dayjs.extend(addTokens);
+dayjs.extend(readInTimezone);
 dayjs.extend(localizedFormat);
 dayjs.extend(addRelativeTime);
 

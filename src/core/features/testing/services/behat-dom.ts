@@ -68,7 +68,9 @@ export class TestingBehatDomUtilsService {
         if (
             (current !== null && current !== 'false') ||
             element.getAttribute('aria-selected') === 'true' ||
-            element.getAttribute('aria-checked') === 'true'
+            element.getAttribute('aria-checked') === 'true' ||
+            // Ionic's tabs have the attribute inside.
+            element.matches('ion-tab-button.tab-selected')
         ) {
             return true;
         }

@@ -58,7 +58,8 @@ export class TestingBehatRuntimeService {
             void CoreConfig.set(CoreLoginHelperProvider.ONBOARDING_DONE, 1);
         }
         if (options.configOverrides) {
-            document.cookie = `${CONFIG_COOKIE}=${JSON.stringify(options.configOverrides)}`;
+            // Also for the page that is open after a reload.
+            document.cookie = `${CONFIG_COOKIE}=${JSON.stringify(options.configOverrides)}; path=/`;
             CoreConfig.patchEnvironment(options.configOverrides, { patchDefault: true });
         }
     }
