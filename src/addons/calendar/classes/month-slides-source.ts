@@ -60,6 +60,13 @@ export class AddonCalendarMonthSlidesItemsManagerSource extends CoreSwipeSlidesD
                 .map(async day => {
                     const date = moment.date(day.mday);
                     day.eventsFormated = await this.data.merge(day.events, date);
+                    for (const event of day.eventsFormated) {
+                        const start = event.timestart * 1000;
+                        event.ispast = AddonCalendarHelper.isEventPast(event);
+                        event.formattedtime = date.isSame(start, 'day')
+                            ? CoreTimeUtils.userDate(start, this.data.timeFormat)
+                            : '';
+                    }
                     // The site counts the days of its own place.
                     day.istoday = date.isSame(today, 'day');
                     day.ispast = date.isBefore(today, 'day');

@@ -567,7 +567,8 @@ describe('AddonCalendar', () => {
         const shown = await read(day);
         network.answer = answer;
 
-        expect(shown).toEqual([true, [expect.objectContaining({ id, offline: true })]]);
+        const event = { id, offline: true, ispast: false, formattedtime: expect.stringMatching(/^9:00/) };
+        expect(shown).toEqual([true, [expect.objectContaining(event)]]);
         await AddonCalendarOffline.deleteEvent(id);
     });
 

@@ -15,12 +15,13 @@ import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
-import { CALENDAR_FEATURE, CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/site-protocol/calendar';
+import { CALENDAR_FORMS, CALENDAR_TIME_FORMATS } from '@core/site-protocol/calendar';
 import { type Dayjs, dayjs } from '@core/utils/dates';
 import { uniqueArray } from '@core/utils/lists';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CALENDAR_COMPONENT } from '../component';
+import { isCalendarEnabled } from '../enabled';
 import { AddonCalendarOffline, type CalendarEventFormData } from './calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from './calendar-sync';
 import {
@@ -301,7 +302,7 @@ export class AddonCalendarProvider {
     }
 
     isCalendarDisabledInSite(site = CoreSites.getCurrentSite()): boolean {
-        return !!site?.isFeatureDisabled(CALENDAR_FEATURE);
+        return !isCalendarEnabled(site);
     }
 
     async isDisabled(siteId?: string): Promise<boolean> {

@@ -5,10 +5,13 @@ import { IonFabButton } from '@ionic/angular/ion-fab-button';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CoreRoutedItemsManagerSourcesTracker } from '@core/classes/items-management/routed-items-manager-sources-tracker';
 import { CoreSwipeSlidesDynamicItemsManager } from '@core/classes/items-management/swipe-slides-dynamic-items-manager';
+import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
+import { CoreContextMenuItemComponent } from '@core/components/context-menu/context-menu-item';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreSwipeSlidesComponent } from '@core/components/swipe-slides/swipe-slides';
 import { CoreFabDirective } from '@core/directives/fab';
@@ -33,11 +36,14 @@ import { AddonCalendarEventType } from '../../services/types';
     selector: 'page-addon-calendar-day',
     imports: [
         AddonCalendarEventListComponent,
+        CoreContextMenuComponent,
+        CoreContextMenuItemComponent,
         CoreEmptyBoxComponent,
         CoreFabDirective,
         CoreLoadedComponent,
         CoreLoadErrorComponent,
         CoreLoadingComponent,
+        CoreNoticeComponent,
         CoreSwipeSlidesComponent,
         IonFab,
         IonFabButton,

@@ -16,8 +16,9 @@ import { CoreRemindersUnits, REMINDER_UNITS_LABELS } from '../../units';
                 name="value"
                 [core-auto-focus]="true"
                 type="number"
-                inputmode="numeric"
-                min="1"
+                inputmode="decimal"
+                min="0"
+                step="any"
                 fill="outline"
                 labelPlacement="stacked"
                 [label]="'core.reminders.value' | translate"
@@ -69,7 +70,7 @@ export class CoreRemindersSetReminderCustomComponent {
     protected readonly labels = REMINDER_UNITS_LABELS.multi;
 
     private get timeBefore(): number {
-        return Math.round(Number(this.value)) * this.unit;
+        return Math.round((Number(this.value) * this.unit) / CoreRemindersUnits.MINUTE) * CoreRemindersUnits.MINUTE;
     }
 
     protected get isPossible(): boolean {
