@@ -1,5 +1,5 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, OutboxItem } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox, type OutboxItem } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import type { XAPIStatement } from '@core/features/h5p/classes/played-content';
@@ -14,13 +14,14 @@ import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { ignoreRefusal } from '@core/utils/site-refusals';
 import { AddonModH5PActivity } from './h5pactivity';
 import type { H5PActivityAttempt } from './types';
 
 /** Seconds by which the clocks of the site and of the app may differ. */
 const CLOCK_TOLERANCE = 2;
 
-/** Milliseconds from which on a state has waited. */
+/** Milliseconds from which on a state has waited. Before that, a change on the site may be this device's previous state. */
 const WAITING_TIME = 60_000;
 
 /** The results of attempts that are over. */
@@ -70,22 +71,16 @@ const STATES: Outbox<XAPIStateRow> = {
     // Without a course: nothing on its page changes.
     getItem: ({ instanceid }) => ({ syncId: instanceid, instanceId: instanceid, event: { instanceId: instanceid } }),
 
-    /** Somebody may have gone on elsewhere while it waited. */
-    async findNewer({ component, itemid, stateid, timemodified }, siteId) {
-        const site = await CoreSites.getSite(siteId);
-        if (site.clock.now() - timemodified < WAITING_TIME) {
-            return undefined;
+    async send({ component, itemid, stateid, statedata, timemodified }, siteId) {
+        const key = { component, itemId: itemid, stateId: stateid };
+        const { clock } = await CoreSites.getSite(siteId);
+        if (clock.now() - timemodified > WAITING_TIME) {
+            // The user may have gone on elsewhere meanwhile. Then the older state is forgotten without a word.
+            const changed = await ignoreRefusal(CoreXAPI.getStatesSince(key, timemodified, siteId));
+            if (changed?.includes(stateid)) {
+                throw new CoreOutdatedWorkError(stateid);
+            }
         }
-
-        const key = { component, itemId: itemid, stateId: stateid };
-        const changed = await CoreXAPI.getStatesSince(key, timemodified, siteId);
-
-        // Nobody is told.
-        return changed.includes(stateid) ? stateid : undefined;
-    },
-
-    async send({ component, itemid, stateid, statedata }, siteId) {
-        const key = { component, itemId: itemid, stateId: stateid };
 
         await (statedata === XAPI_STATE_DELETED
             ? CoreXAPI.deleteStateOnline(key, siteId)

@@ -14,17 +14,14 @@ import { SCORM_COMPONENT } from '../component';
 import type { ScormAttemptRow } from '../services/database/offline';
 import { type AboutTracks, stopKeeping } from '../services/keep-tracks';
 import { AddonModScorm, type ScormOptions } from '../services/scorm';
-import { countAttemptsLeft, determineAttemptAndMode } from '../services/scorm/attempts';
+import { countAttemptsLeft, determineAttemptAndMode, getShownAttempt } from '../services/scorm/attempts';
 import { getScormGradeMethod } from '../services/scorm/grades';
-import { createToc } from '../services/scorm/toc';
+import { createToc, getStatus, isStatusIncomplete } from '../services/scorm/toc';
 import { determineAttemptToContinue, openOnDevice, readDefaults } from '../services/scorm-helper';
 import { AddonModScormOffline } from '../services/scorm-offline';
 import { AddonModScormSync } from '../services/scorm-sync';
 import type { ScormAccessInfo, ScormAttemptUserData, ScormRecord, ScormSco, ScormTocEntry } from '../services/types';
 import { fromSiteForm, type ScoRuntimeData } from './data-model-12';
-
-/** Milliseconds without a word from the site after which somebody may have gone on elsewhere. */
-const PAUSE = 10_000;
 
 /** What somebody wants to do with a package. */
 export interface PlayWish {
@@ -48,10 +45,16 @@ export class PlayedPackage {
     scorm!: ScormRecord;
     attempt = 0;
     isNew = false;
+
+    /** The number of the attempt, if it isn't the user's last one. */
+    attemptToContinue?: number;
     mode: string = SCORM_MODES.NORMAL;
 
     private readonly session: CoreAttemptSession;
     private row?: ScormAttemptRow;
+
+    /** The parts that were opened in a preview: they open those that follow. */
+    private readonly previewed = new Set<number>();
     private isOnDevice = false;
 
     /** Whether the attempt was brought onto the device for this visit alone. */
@@ -61,9 +64,6 @@ export class PlayedPackage {
     private isSentAtOnce = false;
     private sending?: Promise<void>;
     private isMoreToSend = false;
-
-    /** When the site last had the same as the device, in milliseconds. At first the device may only remember what it had. */
-    private knownAt = 0;
 
     /** @param restart Opens the package again where its reader has stopped elsewhere. */
     constructor(
@@ -124,17 +124,19 @@ export class PlayedPackage {
             isIncomplete,
             access.cansavetrack,
         );
-        const needsConsent = wish.isLinked && attempt > last.num;
+        const isPreview = mode === SCORM_MODES.BROWSE;
+        const needsConsent = wish.isLinked && !isPreview && attempt > last.num;
         if (needsConsent && !(await session.whileOpen(promiseWorks(confirmNewAttempt(scorm, last.num))))) {
             return false;
         }
 
         this.mode = mode;
-        this.attempt = attempt;
-        this.isNew = newAttempt && attempt > last.num;
-        // A preview must not change what somebody has done before.
-        const isKept = access.cansavetrack !== false && (mode === SCORM_MODES.NORMAL || this.isNew);
-        this.isOnDevice = isKept || (last.offline && attempt === last.num);
+        // A preview keeps nothing, so it doesn't use up an attempt.
+        this.attempt = isPreview ? last.num : attempt;
+        this.attemptToContinue = this.attempt === last.num ? getShownAttempt(last, attempts) : undefined;
+        this.isNew = !isPreview && newAttempt && attempt > last.num;
+        const isKept = access.cansavetrack !== false && mode === SCORM_MODES.NORMAL;
+        this.isOnDevice = isKept || (last.offline && this.attempt === last.num);
         this.isSentAtOnce = !attempts.offline.length;
         if (isKept) {
             this.row = await session.whileOpen(openOnDevice(scorm, attempt, this.isNew, siteId));
@@ -150,6 +152,12 @@ export class PlayedPackage {
             AddonModScorm.getScos(id, this.options),
             AddonModScorm.getScormUserData(id, this.attempt, this.options),
         ]);
+        for (const id of this.previewed) {
+            const { userdata, defaultdata = {} } = userData[id] ?? {};
+            if (isStatusIncomplete(getStatus(userdata))) {
+                userData[id] = { scoid: id, defaultdata, userdata: { ...userdata, status: 'browsed' } };
+            }
+        }
         const { organization } = this.wish;
 
         return createToc(
@@ -182,10 +190,12 @@ export class PlayedPackage {
     async opened(sco: ScormSco): Promise<void> {
         const { row, siteId, scorm, mode } = this;
         const site = await CoreSites.getSite(siteId);
-        const status = mode === SCORM_MODES.BROWSE ? 'browsed' : 'completed';
+        if (mode === SCORM_MODES.BROWSE) {
+            this.previewed.add(sco.id);
+        }
         const tracks = [
             ...(this.isNew ? [{ element: SCORM_START_TIME, value: String(Math.floor(site.clock.now() / 1000)) }] : []),
-            ...(sco.scormtype === 'asset' ? [{ element: 'cmi.core.lesson_status', value: status }] : []),
+            ...(sco.scormtype === 'asset' ? [{ element: 'cmi.core.lesson_status', value: 'completed' }] : []),
         ];
 
         if (row && tracks.length) {
@@ -231,7 +241,7 @@ export class PlayedPackage {
             return;
         }
 
-        const newer = await ignoreErrors(AddonModScormSync.findNewer(scorm.id, attempt, siteId));
+        const newer = await ignoreErrors(AddonModScormSync.readIfContinued(scorm.id, attempt, siteId));
         const unsent = await AddonModScormOffline.getScormStoredData(scorm.id, attempt, true, siteId);
         if (newer && !unsent.length && !this.isClosed) {
             await this.startAnew(row);
@@ -256,46 +266,48 @@ export class PlayedPackage {
         }
     }
 
-    /** What somebody has done elsewhere isn't replaced without a question. */
+    /**
+     * What somebody has done elsewhere isn't replaced without a question: before each request, the site tells what it has. A
+     * decision holds for what it had then.
+     */
     private async sendKept(): Promise<void> {
         const { attempt, row, scorm, siteId } = this;
         let newer: ScormAttemptUserData | undefined;
 
-        if (row && Math.abs(Date.now() - this.knownAt) > PAUSE) {
-            try {
-                newer = await ignoreRefusal(AddonModScormSync.findNewer(scorm.id, attempt, siteId));
-            } catch {
-                // It waits until the site tells what it has.
-                return;
-            }
+        try {
+            newer = row && (await ignoreRefusal(AddonModScormSync.readIfContinued(scorm.id, attempt, siteId)));
+        } catch {
+            // It waits until the site tells what it has.
+            return;
+        }
+        if (!row || !newer) {
+            await AddonModScormSync.sendPlayed(scorm.id, attempt, siteId);
+
+            return;
+        }
+        if (this.isClosed) {
+            return;
         }
 
-        if (row && newer) {
-            if (this.isClosed) {
-                return;
-            }
-
-            const replaces = await promiseWorks(
-                CoreDomUtils.showConfirm(
-                    Translate.instant('core.newerversioninfo'),
-                    Translate.instant('core.newerversion'),
-                    Translate.instant('core.newerversionreplace'),
-                    Translate.instant('core.refresh'),
-                    { backdropDismiss: false },
-                ),
-            );
-            if (this.isClosed) {
-                return;
-            }
-            if (!replaces) {
-                return this.startAnew(row);
-            }
-            await AddonModScormOffline.sendAllAgain(scorm.id, attempt, newer, siteId);
+        const replaces = await promiseWorks(
+            CoreDomUtils.showConfirm(
+                Translate.instant('core.newerversioninfo'),
+                Translate.instant('core.newerversion'),
+                Translate.instant('core.newerversionreplace'),
+                Translate.instant('core.refresh'),
+                { backdropDismiss: false },
+            ),
+        );
+        if (this.isClosed) {
+            return;
+        }
+        if (!replaces) {
+            return this.startAnew(row);
         }
 
-        if (await AddonModScormSync.sendPlayed(scorm.id, attempt, siteId)) {
-            this.knownAt = Date.now();
-        }
+        await AddonModScormOffline.sendAllAgain(scorm.id, attempt, newer, siteId);
+
+        return this.sendKept();
     }
 
     private async startAnew(row: ScormAttemptRow): Promise<void> {

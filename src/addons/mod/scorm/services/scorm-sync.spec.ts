@@ -168,10 +168,10 @@ describe('Attempts at learning packages that wait for the site', () => {
     test('What was done elsewhere while a package is open is replaced whole, if its reader wants that', async () => {
         onSite[1] = { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 1' };
         await play(1, { 'cmi.suspend_data': 'page 2' });
-        expect(await AddonModScormSync.findNewer(scorm.id, 1, siteId)).toBeUndefined();
+        expect(await AddonModScormSync.readIfContinued(scorm.id, 1, siteId)).toBeUndefined();
 
         onSite[1] = { [STATUS]: 'completed', 'cmi.suspend_data': 'page 9' };
-        const newer = await AddonModScormSync.findNewer(scorm.id, 1, siteId);
+        const newer = await AddonModScormSync.readIfContinued(scorm.id, 1, siteId);
         await AddonModScormOffline.sendAllAgain(scorm.id, 1, newer!, siteId);
         await AddonModScormSync.sendPlayed(scorm.id, 1, siteId);
         expect(onSite).toEqual({ 1: { [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 2' } });
@@ -204,6 +204,18 @@ describe('Attempts at learning packages that wait for the site', () => {
         await see();
         expect(restart).toHaveBeenCalled();
         expect(onSite[1]).toEqual({ [STATUS]: 'incomplete', 'cmi.suspend_data': 'page 9' });
+    });
+
+    test('A preview begins no attempt, and opens the parts that follow', async () => {
+        const wish = { mode: SCORM_MODES.BROWSE, newAttempt: false, organization: 'ORG' };
+        const played = new PlayedPackage(scorm.course, scorm.coursemodule, siteId, wish, vi.fn());
+        await played.begin();
+        await played.opened({ id: PART, scormtype: 'asset' } as ScormSco);
+        const toc = await played.readToc();
+        await played.close();
+
+        expect(toc).toMatchObject([{ id: PART, status: 'browsed' }]);
+        expect([onSite, await getNumbers()]).toEqual([{}, []]);
     });
 
     test.each(['mod_scorm_get_scorm_attempt_count', 'mod_scorm_insert_scorm_tracks'])(

@@ -3,6 +3,7 @@ import { CoreSyncBlockedError } from '@core/classes/base-sync';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
@@ -114,7 +115,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
     }
 
     /** What the site has of an attempt that is open here, if somebody has gone on with it elsewhere. */
-    async findNewer(scormId: number, attempt: number, siteId: string): Promise<ScormAttemptUserData | undefined> {
+    async readIfContinued(scormId: number, attempt: number, siteId: string): Promise<ScormAttemptUserData | undefined> {
         const readRow = async (): Promise<ScormAttemptRow | undefined> =>
             (await AddonModScormOffline.getAttempts(scormId, siteId)).find(row => row.attempt === attempt);
         const row = await readRow();
@@ -134,6 +135,9 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
             isPlayed(scormId, siteId) ? new Map() : await this.findObstacles(scormId, siteId),
         );
         const result = await super.performSync(syncId, siteId);
+        if (CoreNetwork.isOnline() && !isPlayed(scormId, siteId)) {
+            await ignoreErrors(this.setSyncTime(syncId, siteId));
+        }
         // The package may have been closed meanwhile. Who has heard of the change has perhaps read half of an attempt that was
         // leaving the device, and who sent it for the package tells nobody.
         if (await ignoreErrors(this.forgetSentAttempts(scormId, siteId))) {

@@ -13,6 +13,7 @@ import { CoreCourseModuleInfoComponent } from '@core/features/course/components/
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { SCORM_MODES } from '@core/site-protocol/scorm';
 import { NgZone } from '@core/singletons/angular';
 import { Translate } from '@core/singletons/translate';
@@ -70,6 +71,9 @@ export class AddonModScormIndexComponent
     protected fault?: string;
     protected organization = '';
     protected toc: ScormTocEntry[] = [];
+
+    /** When the app and the site last had the same, as a text. */
+    protected syncTime = '';
 
     /** What happens to the package on the device when it is opened, as a language key. */
     protected statusMessage = '';
@@ -181,6 +185,7 @@ export class AddonModScormIndexComponent
             await ignoreErrors(this.setStatusListener(refresh));
         }
         const known = await ignoreErrors(this.readAttempts(scorm.id, overview, ReadingStrategy.PREFER_CACHE), '');
+        const syncTime = await AddonModScormSync.getSyncTime(scorm.id, this.siteId);
         if (this.currentStatus === CoreConstants.OUTDATED) {
             // Its hash tells whether the archive is another one.
             const readingStrategy = ReadingStrategy.PREFER_NETWORK;
@@ -191,6 +196,7 @@ export class AddonModScormIndexComponent
             this.scorm = scorm;
             this.overview = overview;
             this.known = known;
+            this.syncTime = syncTime ? CoreTimeUtils.userDate(syncTime) : '';
             this.fault = scorm.warningMessage ? undefined : isScormUnsupported(scorm);
             this.description = scorm.intro || this.description;
             this.chooseOrganization(this.organization);

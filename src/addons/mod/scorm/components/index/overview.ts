@@ -2,7 +2,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_SKIP_VIEW } from '@core/site-protocol/scorm';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModScorm } from '../../services/scorm';
-import { countAttemptsLeft } from '../../services/scorm/attempts';
+import { countAttemptsLeft, getShownAttempt } from '../../services/scorm/attempts';
 import { calculateScormGrade, formatGrade, getAttemptGrade, getScormGradeMethod } from '../../services/scorm/grades';
 import { createToc } from '../../services/scorm/toc';
 import { determineAttemptToContinue } from '../../services/scorm-helper';
@@ -29,6 +29,9 @@ export interface ScormDoor {
 /** What the user can do with a package, and has done so far. */
 export interface ScormOverview {
     last: ScormAttemptPlace;
+
+    /** The number of the attempt whose contents are shown, when a newer one waits on the device. */
+    shownAttempt?: number;
     attempts: ScormAttemptLine[];
     attemptsLeft: number;
     grade: string;
@@ -74,15 +77,16 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
 
                 const isUnsent = unsent.some(({ attempt }) => attempt === num);
 
-                return { num, isUnsent, grade: data ? getAttemptGrade(scorm, data) : -1 };
+                return { num, isUnsent, grade: data && getAttemptGrade(scorm, data) };
             }),
     );
-    const onSite = attempts.filter(({ isUnsent }) => !isUnsent).map(({ num, grade }): [number, number] => [num, grade]);
+    const onSite = attempts.filter(({ isUnsent }) => !isUnsent).map(({ num, grade }) => [num, grade] as const);
     const attemptsLeft = countAttemptsLeft(scorm, summary.lastAttempt.num);
     const { skipview = SCORM_SKIP_VIEW.NEVER } = scorm;
 
     return {
         last,
+        shownAttempt: getShownAttempt(last, summary),
         attemptsLeft,
         attempts: attempts.map(({ num, isUnsent, grade }) => ({
             num,
@@ -119,15 +123,16 @@ function findDoors(
         mode,
     });
     const isForced = forcenewattempt === SCORM_FORCED_ATTEMPTS.ALWAYS;
+    const preview = hidebrowse ? [] : [open('preview', false, SCORM_MODES.BROWSE)];
 
     if (!last) {
-        return [open('startattempt'), ...(hidebrowse ? [] : [open('preview', false, SCORM_MODES.BROWSE)])];
+        return [open('startattempt'), ...preview];
     }
     if (isIncomplete) {
-        return [open(isForced ? 'newattempt' : 'continueattempt', isForced)];
+        return [open(isForced ? 'newattempt' : 'continueattempt', isForced), ...preview];
     }
     if (forcenewattempt && (attemptsLeft || isForced)) {
-        return [open('newattempt', true)];
+        return [open('newattempt', true), ...preview];
     }
     if (!attemptsLeft && lastattemptlock) {
         return [];

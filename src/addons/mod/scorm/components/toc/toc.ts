@@ -1,4 +1,5 @@
 import { Component, Input } from '@angular/core';
+import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { PAGE_PARTS } from '@core/components/parts';
 import { ModalController } from '@core/singletons/ionic';
 import type { ScormTocEntry } from '../../services/types';
@@ -7,7 +8,7 @@ import { AddonModScormScosComponent } from './scos';
 /** The panel with the parts of the package that is open. Closes with the chosen one. */
 @Component({
     selector: 'addon-mod-scorm-toc',
-    imports: [AddonModScormScosComponent, PAGE_PARTS],
+    imports: [AddonModScormScosComponent, CoreNoticeComponent, PAGE_PARTS],
     template: `
         <ion-header>
             <ion-toolbar>
@@ -26,6 +27,9 @@ import { AddonModScormScosComponent } from './scos';
             </ion-toolbar>
         </ion-header>
         <ion-content>
+            @if (attemptToContinue; as number) {
+                <core-notice>{{ 'addon.mod_scorm.dataattemptshown' | translate: { number } }}</core-notice>
+            }
             <addon-mod-scorm-scos [toc]="toc" [selected]="selected" (choose)="closeModal($event)" />
         </ion-content>
     `,
@@ -35,6 +39,9 @@ export class AddonModScormTocComponent {
 
     /** The id of the part that is open. */
     @Input() selected?: number;
+
+    /** The number of the attempt, if it isn't the user's last one. */
+    @Input() attemptToContinue?: number;
 
     async closeModal(sco?: ScormTocEntry): Promise<void> {
         await ModalController.dismiss(sco);

@@ -170,7 +170,11 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
     protected async openToc(): Promise<void> {
         const sco = await CoreDomUtils.openSideModal<ScormTocEntry>({
             component: AddonModScormTocComponent,
-            componentProps: { toc: this.toc, selected: this.current?.id },
+            componentProps: {
+                toc: this.toc,
+                selected: this.current?.id,
+                attemptToContinue: this.played?.attemptToContinue,
+            },
         });
 
         if (sco) {

@@ -48,3 +48,17 @@ test.each([
 
     expect(calculateScormGrade({ whatgrade } as ScormRecord, grades)).toBe(grade);
 });
+
+test.each([
+    [SCORM_COUNTED_ATTEMPTS.HIGHEST, undefined],
+    [SCORM_COUNTED_ATTEMPTS.AVERAGE, undefined],
+    [SCORM_COUNTED_ATTEMPTS.FIRST, undefined],
+    [SCORM_COUNTED_ATTEMPTS.LAST, 80],
+])('While the first of two attempts can’t be read, the rule %i tells %s', (whatgrade, grade) => {
+    const grades = new Map([
+        [1, undefined],
+        [2, 80],
+    ]);
+
+    expect(calculateScormGrade({ whatgrade } as ScormRecord, grades)).toBe(grade);
+});

@@ -15,6 +15,14 @@ export function countAttemptsLeft({ maxattempt }: ScormRecord, count: number): n
     return maxattempt ? Math.max(0, maxattempt - count) : Infinity;
 }
 
+/**
+ * The number of the attempt in which somebody goes on, if it isn't their last one: a newer one waits on the device until this
+ * one is finished.
+ */
+export function getShownAttempt({ num }: ScormAttemptPlace, { lastAttempt }: ScormAttemptSummary): number | undefined {
+    return num < lastAttempt.num ? num : undefined;
+}
+
 /** The last attempt, unless it is one too many. */
 export function getLastBeforeMax({ maxattempt }: ScormRecord, attempts: ScormAttemptSummary): ScormAttemptPlace {
     return maxattempt && attempts.lastAttempt.num > maxattempt

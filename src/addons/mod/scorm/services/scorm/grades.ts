@@ -46,28 +46,40 @@ export function getAttemptGrade({ grademethod, scormtype }: ScormRecord, userDat
     }
 }
 
-/** The grade of the whole activity: -1 for none. @param grades Those of the attempts on the site, by their numbers. */
-export function calculateScormGrade({ whatgrade }: ScormRecord, grades: ReadonlyMap<number, number>): number {
-    const reached = [...grades.values()];
-    if (!reached.length) {
+/**
+ * The grade of the whole activity: -1 for none, and nothing while it can't be told.
+ *
+ * @param grades Those of the attempts on the site, by their numbers. Nothing for one that couldn't be read.
+ */
+export function calculateScormGrade(
+    { whatgrade }: ScormRecord,
+    grades: ReadonlyMap<number, number | undefined>,
+): number | undefined {
+    const reached = [...grades.values()].filter(grade => grade !== undefined);
+    if (!grades.size) {
         return -1;
     }
 
     switch (whatgrade) {
         case SCORM_COUNTED_ATTEMPTS.FIRST:
-            return grades.get(1) ?? -1;
+            return grades.has(1) ? grades.get(1) : -1;
         case SCORM_COUNTED_ATTEMPTS.LAST:
-            return grades.get(Math.max(...grades.keys())) ?? -1;
+            return grades.get(Math.max(...grades.keys()));
         case SCORM_COUNTED_ATTEMPTS.HIGHEST:
-            return Math.max(0, ...reached);
+            return reached.length < grades.size ? undefined : Math.max(0, ...reached);
         case SCORM_COUNTED_ATTEMPTS.AVERAGE:
-            return Math.round(reached.reduce((sum, grade) => sum + grade, 0) / reached.length);
+            return reached.length < grades.size
+                ? undefined
+                : Math.round(reached.reduce((sum, grade) => sum + grade, 0) / reached.length);
         default:
             return -1;
     }
 }
 
-export function formatGrade({ grademethod, maxgrade }: ScormRecord, grade: number): string {
+export function formatGrade({ grademethod, maxgrade }: ScormRecord, grade?: number): string {
+    if (grade === undefined) {
+        return Translate.instant('addon.mod_scorm.cannotcalculategrade');
+    }
     if (grade < 0) {
         return Translate.instant('core.none');
     }

@@ -54,7 +54,6 @@ describe('The parts of a package', () => {
             ['CHAPTER', 0, false],
             ['READ', 1, true],
             ['TEST', 1, false],
-            ['HIDDEN', 0, false],
         ]);
         expect(before[1].icon).toEqual({ icon: 'fas-circle-pause', description: 'Begun - you can go on there' });
         expect(getNeighbour(before, 3, 1)).toBeUndefined();

@@ -21,9 +21,14 @@ export function isStatusIncomplete(status: string): boolean {
     return !['passed', 'completed', 'failed'].includes(status);
 }
 
+/** Whether the package wants an entry to be left out of its table of contents. */
+function isHidden({ isvisible }: ScormValues = {}): boolean {
+    return isvisible !== undefined && (!isvisible || isvisible === 'false');
+}
+
 /** Whether a part can be opened at all: the others are headings, or hidden. */
-export function isVisiblePart({ launch }: ScormSco, { isvisible }: ScormValues = {}): boolean {
-    return !!launch && (isvisible === undefined || (!!isvisible && isvisible !== 'false'));
+export function isVisiblePart({ launch }: ScormSco, values?: ScormValues): boolean {
+    return !!launch && !isHidden(values);
 }
 
 export function getStatus({ status }: ScormValues = {}): string {
@@ -79,7 +84,9 @@ export function createToc(
                     icon: describeStatus(sco, values, isVisible, isUnfinished),
                 };
 
-                return [entry, ...(sco.identifier === parent ? [] : readChildren(sco.identifier, level + 1))];
+                const own = isHidden(values) ? [] : [entry];
+
+                return [...own, ...(sco.identifier === parent ? [] : readChildren(sco.identifier, level + own.length))];
             });
 
     return readChildren(organization, 0);
