@@ -1,8 +1,10 @@
-import type { SurveyAnswer } from '@addons/mod/survey/services/survey';
-import type { CoreActivityAnswersSyncBaseProvider } from '@core/features/course/classes/activity-answers-sync';
-import { getAnswerSyncId } from '@core/features/course/classes/activity-answers';
+import { CoreCourseSync } from '@core/features/course/services/sync';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
-import { CoreSites } from '@core/services/sites';
+import { adapt, lazy } from './libraries/adapt';
+import { COMMENTS, COMMENTS_OFFLINE, COMMENTS_SYNC } from './libraries/comments';
+import { IFRAME_UTILS } from './libraries/frames';
+import { RATING, RATING_OFFLINE, RATING_SYNC } from './libraries/ratings';
+import { syncAll } from './libraries/stored-work';
 import { CoreSitePlugins } from './siteplugins';
 
 /**
@@ -11,16 +13,31 @@ import { CoreSitePlugins } from './siteplugins';
  */
 export const ADDON_LIBRARIES = {
     CoreSitePlugins,
+
+    // Services of the core whose functions plug-ins know with other parameters.
+    CoreComments: COMMENTS,
+    CoreCommentsOffline: COMMENTS_OFFLINE,
+    CoreCommentsSync: COMMENTS_SYNC,
+    CoreCourseSync: adapt(CoreCourseSync, {
+        syncCourse: (sync, courseId: number, _name?: string, siteId?: string) => sync.syncCourse(courseId, siteId),
+        syncCourseIfNeeded: (sync, courseId: number, _name?: string, siteId?: string) =>
+            sync.syncCourse(courseId, siteId),
+        syncCourseCompletion: (sync, courseId: number, _name?: string, siteId?: string) =>
+            sync.syncCourse(courseId, siteId),
+        syncCoursesCompletion: syncAll,
+    }),
+    CoreIframeUtils: IFRAME_UTILS,
+    CoreRating: RATING,
+    CoreRatingOffline: RATING_OFFLINE,
+    CoreRatingSync: RATING_SYNC,
+
+    // Add-ons.
     AddonBadges: lazy(async () => (await import('@addons/badges/services/badges')).AddonBadges),
     AddonBlog: lazy(async () => (await import('@addons/blog/services/blog')).AddonBlog),
-    AddonCalendar: lazy(async () => (await import('@addons/calendar/services/calendar')).AddonCalendar),
-    AddonCalendarHelper: lazy(
-        async () => (await import('@addons/calendar/services/calendar-helper')).AddonCalendarHelper,
-    ),
-    AddonCalendarOffline: lazy(
-        async () => (await import('@addons/calendar/services/calendar-offline')).AddonCalendarOffline,
-    ),
-    AddonCalendarSync: lazy(async () => (await import('@addons/calendar/services/calendar-sync')).AddonCalendarSync),
+    AddonCalendar: lazy(async () => (await import('./libraries/calendar')).CALENDAR),
+    AddonCalendarHelper: lazy(async () => (await import('./libraries/calendar')).CALENDAR_HELPER),
+    AddonCalendarOffline: lazy(async () => (await import('./libraries/calendar')).CALENDAR_OFFLINE),
+    AddonCalendarSync: lazy(async () => (await import('./libraries/calendar')).CALENDAR_SYNC),
     AddonCompetency: lazy(async () => (await import('@addons/competency/services/competency')).AddonCompetency),
     AddonCompetencyHelper: lazy(
         async () => (await import('@addons/competency/services/competency-helper')).AddonCompetencyHelper,
@@ -33,78 +50,44 @@ export const ADDON_LIBRARIES = {
         async () => (await import('@addons/messages/services/messages-offline')).AddonMessagesOffline,
     ),
     AddonMessagesSync: lazy(async () => (await import('@addons/messages/services/messages-sync')).AddonMessagesSync),
-    AddonModAssign: lazy(async () => (await import('@addons/mod/assign/services/assign')).AddonModAssign),
+    AddonModAssign: lazy(async () => (await import('./libraries/assign')).ASSIGN),
     AddonModAssignHelper: lazy(
         async () => (await import('@addons/mod/assign/services/assign-helper')).AddonModAssignHelper,
     ),
-    AddonModAssignOffline: lazy(
-        async () => (await import('@addons/mod/assign/services/assign-offline')).AddonModAssignOffline,
-    ),
-    AddonModAssignSync: lazy(async () => (await import('@addons/mod/assign/services/assign-sync')).AddonModAssignSync),
-    AddonModBBB: lazy(async () => (await import('@addons/mod/bigbluebuttonbn/services/bigbluebuttonbn')).AddonModBBB, {
-        getBBB: 'getActivity',
-        invalidateBBBs: 'invalidateActivities',
-    }),
+    AddonModAssignOffline: lazy(async () => (await import('./libraries/assign')).ASSIGN_OFFLINE),
+    AddonModAssignSync: lazy(async () => (await import('./libraries/assign')).ASSIGN_SYNC),
+    AddonModBBB: lazy(async () => (await import('./libraries/activities')).BBB),
     AddonModBook: lazy(async () => (await import('@addons/mod/book/services/book')).AddonModBook, {
         getBook: 'getActivity',
         getBookByField: 'getActivityByField',
         invalidateBookData: 'invalidateActivities',
         logView: 'logChapterView',
     }),
-    AddonModChat: lazy(async () => (await import('@addons/mod/chat/services/chat')).AddonModChat, {
-        getChat: 'getActivity',
-        invalidateChats: 'invalidateActivities',
-    }),
+    AddonModChat: lazy(async () => (await import('./libraries/activities')).CHAT),
     AddonModChoice: lazy(async () => (await import('@addons/mod/choice/services/choice')).AddonModChoice, {
         getChoiceByDataKey: 'getActivityByField',
         invalidateChoiceData: 'invalidateActivities',
     }),
-    AddonModChoiceOffline: lazy(
-        async () => (await import('@addons/mod/choice/services/choice-offline')).AddonModChoiceOffline,
-        {
-            saveResponse: (
-                answers,
-                choiceid: number,
-                name: string,
-                courseid: number,
-                responses: number[],
-                deleting: boolean,
-                siteId?: string,
-            ) =>
-                answers.store(
-                    { choiceid, name, courseid, responses: JSON.stringify(responses), deleting: Number(deleting) },
-                    siteId,
-                ),
-            getResponse: async (answers, choiceid: number, siteId?: string) => {
-                const row = await answers.find({ choiceid }, siteId);
-
-                return row && { ...row, responses: JSON.parse(row.responses) as number[], deleting: !!row.deleting };
-            },
-        },
-    ),
-    AddonModChoiceSync: lazy(async () => (await import('@addons/mod/choice/services/choice-sync')).AddonModChoiceSync, {
-        getSyncId: (_, choiceId: number, userId: number) => getAnswerSyncId(choiceId, userId),
-        syncChoice: syncAnswers,
-    }),
+    AddonModChoiceOffline: lazy(async () => (await import('./libraries/activities')).CHOICE_OFFLINE),
+    AddonModChoiceSync: lazy(async () => (await import('./libraries/activities')).CHOICE_SYNC),
     AddonModFolder: lazy(async () => (await import('@addons/mod/folder/services/folder')).AddonModFolder),
-    AddonModForum: lazy(async () => (await import('@addons/mod/forum/services/forum')).AddonModForum),
-    AddonModForumOffline: lazy(
-        async () => (await import('@addons/mod/forum/services/forum-offline')).AddonModForumOffline,
-    ),
-    AddonModForumSync: lazy(async () => (await import('@addons/mod/forum/services/forum-sync')).AddonModForumSync),
+    AddonModForum: lazy(async () => (await import('./libraries/forum')).FORUM),
+    AddonModForumOffline: lazy(async () => (await import('./libraries/forum')).FORUM_OFFLINE),
+    AddonModForumSync: lazy(async () => (await import('./libraries/forum')).FORUM_SYNC),
     AddonModImscp: lazy(async () => (await import('@addons/mod/imscp/services/imscp')).AddonModImscp, {
         getImscp: 'getActivity',
         getImscpByKey: 'getActivityByField',
         invalidateImscpData: 'invalidateActivities',
     }),
-    AddonModLti: lazy(async () => (await import('@addons/mod/lti/services/lti')).AddonModLti),
+    AddonModLti: lazy(async () => (await import('./libraries/activities')).LTI),
     AddonModPage: lazy(async () => (await import('@addons/mod/page/services/page')).AddonModPage),
     AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz, {
+        getQuizByField: 'getActivityByField',
         logViewQuiz: 'logView',
     }),
     AddonModQuizHelper: lazy(async () => (await import('@addons/mod/quiz/services/quiz-helper')).AddonModQuizHelper),
     AddonModQuizOffline: lazy(async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline),
-    AddonModQuizSync: lazy(async () => (await import('@addons/mod/quiz/services/quiz-sync')).AddonModQuizSync),
+    AddonModQuizSync: lazy(async () => (await import('./libraries/activities')).QUIZ_SYNC),
     AddonModResource: lazy(async () => (await import('@addons/mod/resource/services/resource')).AddonModResource),
     AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey, {
         getSurvey: 'getActivity',
@@ -113,72 +96,18 @@ export const ADDON_LIBRARIES = {
         getSurveyDataByKey: 'getActivityByField',
         invalidateSurveyData: 'invalidateActivities',
     }),
-    AddonModSurveyOffline: lazy(
-        async () => (await import('@addons/mod/survey/services/survey-offline')).AddonModSurveyOffline,
-        {
-            saveAnswers: (
-                rows,
-                surveyid: number,
-                name: string,
-                courseid: number,
-                answers: SurveyAnswer[],
-                siteId?: string,
-            ) => rows.store({ surveyid, name, courseid, answers: JSON.stringify(answers) }, siteId),
-            hasAnswers: async (rows, surveyid: number, siteId?: string) => !!(await rows.find({ surveyid }, siteId)),
-        },
-    ),
-    AddonModSurveySync: lazy(async () => (await import('@addons/mod/survey/services/survey-sync')).AddonModSurveySync, {
-        getSyncId: (_, surveyId: number, userId: number) => getAnswerSyncId(surveyId, userId),
-        syncSurvey: syncAnswers,
-    }),
+    AddonModSurveyOffline: lazy(async () => (await import('./libraries/activities')).SURVEY_OFFLINE),
+    AddonModSurveySync: lazy(async () => (await import('./libraries/activities')).SURVEY_SYNC),
     AddonModUrl: lazy(async () => (await import('@addons/mod/url/services/url')).AddonModUrl, {
         getUrl: 'getActivity',
         getUrlDataByKey: 'getActivityByField',
         invalidateUrlData: 'invalidateActivities',
     }),
     AddonNotes: lazy(async () => (await import('@addons/notes/services/notes')).AddonNotes),
-    AddonNotesOffline: lazy(async () => (await import('@addons/notes/services/notes-offline')).AddonNotesOffline),
-    AddonNotesSync: lazy(async () => (await import('@addons/notes/services/notes-sync')).AddonNotesSync),
+    AddonNotesOffline: lazy(async () => (await import('./libraries/notes')).NOTES_OFFLINE),
+    AddonNotesSync: lazy(async () => (await import('./libraries/notes')).NOTES_SYNC),
     AddonNotifications: lazy(
         async () => (await import('@addons/notifications/services/notifications')).AddonNotifications,
     ),
     AddonPrivateFiles: lazy(async () => (await import('@addons/privatefiles/services/privatefiles')).AddonPrivateFiles),
 };
-
-/**
- * @param names What plug-ins call functions that have another name in the app, or that it does in another way by now.
- */
-function lazy<Service extends object>(
-    load: () => Promise<Service>,
-    names: Record<string, (keyof Service & string) | ((service: Service, ...args: never[]) => unknown)> = {},
-): object {
-    return new Proxy(
-        {},
-        {
-            // Whoever waits for the service itself gets it at once.
-            get: (_, member: string) =>
-                member === 'then'
-                    ? undefined
-                    : async (...args: never[]) => {
-                          const service = await load();
-                          const name = names[member] ?? member;
-
-                          return typeof name === 'function'
-                              ? name(service, ...args)
-                              : (Reflect.get(service, name) as (...args: unknown[]) => unknown).apply(service, args);
-                      },
-        },
-    );
-}
-
-/** By default, those of the account's own user. */
-async function syncAnswers(
-    sync: CoreActivityAnswersSyncBaseProvider,
-    instanceId: number,
-    userId?: number,
-    siteId?: string,
-): Promise<unknown> {
-    const site = await CoreSites.getSite(siteId);
-
-    return sync.syncItem(getAnswerSyncId(instanceId, userId || site.getUserId()), site.getId());
-}
