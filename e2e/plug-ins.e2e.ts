@@ -227,6 +227,7 @@ test('What a teacher enters in a feedback field of a plug-in goes with the grade
     await review.getByRole('button', { name: 'Save', exact: true }).click();
     await expect(page.getByText('Not sent yet')).toBeVisible();
     await app.open(`${path}/${user}`);
+    await review.getByRole('tab', { name: 'Grade' }).click();
     await expect(stamp).toHaveValue('Seen');
     // It goes on to wait when only the grade is changed.
     await review.getByRole('textbox', { name: 'Grade out of 10' }).fill('8');

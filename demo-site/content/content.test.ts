@@ -1,5 +1,5 @@
 import assert from 'node:assert/strict';
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import test from 'node:test';
 import { SITES } from '../server';
 import { useSite, type TestSite } from '../testing';
@@ -117,5 +117,20 @@ test('the accounts that the app offers exist', async () => {
         const { token } = await post('/login/token.php', { username, password, service: config.wsservice });
 
         assert.ok(token, username);
+    }
+});
+
+test('the guide to plug-ins shows examples of this site as they are', () => {
+    const folder = 'demo-site/content/plug-ins';
+    const sources = readdirSync(folder).map(name => readFileSync(`${folder}/${name}`, 'utf8'));
+    const guide = readFileSync('docs/plug-ins.md', 'utf8');
+    const examples = [...guide.matchAll(/```ts\n(definePlugin\([^]*?)\n```/g)].map(([, example]) => example);
+
+    assert.ok(examples.length > 4);
+    for (const example of examples) {
+        assert.ok(
+            sources.some(source => source.includes(example)),
+            example,
+        );
     }
 });
