@@ -15,7 +15,9 @@ import { CoreBlockSideBlocksTourComponent } from '../side-blocks-tour/side-block
             <ion-button
                 fill="clear"
                 [userTour]="contextLevel === 'course' ? undefined : userTour"
-                [attr.aria-label]="'core.block.opendrawerblocks' | translate"
+                [attr.aria-label]="
+                    (contextLevel === 'course' ? 'core.block.more' : 'core.block.opendrawerblocks') | translate
+                "
                 [core-action]="() => openBlocks()"
             >
                 <ion-icon slot="icon-only" name="fas-table-columns" class="icon-flip-rtl" aria-hidden="true" />
