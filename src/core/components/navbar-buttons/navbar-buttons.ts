@@ -135,6 +135,8 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
     protected createMainContextMenu(container: HTMLElement): CoreContextMenuComponent {
         const menu = createComponent(CoreContextMenuComponent, { environmentInjector: this.injector });
         this.appRef.attachView(menu.hostView);
+        // An icon that is in the page before it has its picture looks for one by its name, and shows that it has found none.
+        menu.changeDetectorRef.detectChanges();
         this.createdMainContextMenuElement = menu.location.nativeElement as HTMLElement;
         this.element.append(this.createdMainContextMenuElement);
         onRemoved(container, () => menu.destroy());
