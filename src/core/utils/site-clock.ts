@@ -7,6 +7,9 @@ const TOLERANCE = 10_000;
  */
 export const SITE_TIME_TOLERANCE = 3;
 
+/** How many seconds later than the app a site may date it: the app can be behind by as long as a response takes. */
+export const SITE_TIME_LEAD = 3;
+
 const clocks = new Map<string, SiteClock>();
 let currentClock: SiteClock | undefined;
 

@@ -108,8 +108,11 @@ export interface SiteVersion<Row extends object> {
     /** Tells the user that the site has something newer. */
     reason: string;
 
-    /** Describes this version beside the user's own. */
-    compare(): Comparison | Promise<Comparison>;
+    /**
+     * Describes this version beside the user's own. Absent for what nobody but the user can set, such as a tick: instead of a
+     * question, the row is refused like any other, and the later change on the site holds.
+     */
+    compare?(): Comparison | Promise<Comparison>;
 
     /**
      * Whether the user has written this version on this device. Called with rows of the same item that were sent earlier,

@@ -93,7 +93,9 @@ export class SendAttempts<Result extends SyncResult> {
         const compare = async (): Promise<void> => {
             const newerWork = await findNewerWork(outbox, row, siteId);
             if (newerWork) {
-                throw new CoreNewerVersionError(newerWork);
+                throw newerWork.onSite === undefined
+                    ? new CoreOutdatedWorkError(newerWork.reason)
+                    : new CoreNewerVersionError(newerWork);
             }
         };
         await compare();

@@ -29,7 +29,7 @@ export async function findNewerVersion<Row extends object>(
     }
 
     return {
-        ...(await version.compare()),
+        ...(await version.compare?.()),
         row: JSON.stringify(row),
         reason: version.reason,
         version: version.id,

@@ -1,10 +1,13 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
+import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { CoreCourses } from '@core/features/courses/services/courses';
+import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
+import { SITE_TIME_LEAD } from '@core/utils/site-clock';
 import { type ActivityCompletionStatus, CoreCourse } from './course';
 import { MANUAL_COMPLETION_TABLE, type OfflineManualCompletion } from './database/course-offline';
 import { CoreCourseModuleCompletionStatus } from './types';
@@ -42,12 +45,22 @@ export const TICKS: Outbox<OfflineManualCompletion> = {
         return !!status && isCompleted(status) === !!tick.completed;
     },
 
-    async findNewer(tick, siteId) {
-        const status = await getStatusOnSite(tick, siteId);
+    versions: {
+        column: 'timecompleted',
 
-        return status && isCompleted(status) !== !!tick.completed && status.timecompleted * 1000 > tick.timecompleted
-            ? Translate.instant('core.warningchangedonsite')
-            : undefined;
+        /** Wherever the user has set or removed the tick, the last time counts. */
+        async read(tick, siteId) {
+            const status = await getStatusOnSite(tick, siteId);
+            const isNewer =
+                !!status &&
+                isCompleted(status) !== !!tick.completed &&
+                (status.timecompleted - SITE_TIME_LEAD) * 1000 > tick.timecompleted &&
+                !(await hasReplaced(tick, siteId));
+
+            return isNewer
+                ? { id: status.timecompleted, reason: Translate.instant('core.warningchangedonsite') }
+                : undefined;
+        },
     },
 };
 
@@ -87,6 +100,13 @@ async function getCourseName(courseId: number, siteId: string): Promise<string> 
     const { displayname, fullname } = await CoreCourses.getUserCourse(courseId, true, siteId);
 
     return displayname || fullname;
+}
+
+/** Whether the tick replaces an earlier one that was being sent, and may have reached the site late. */
+async function hasReplaced({ cmid, timecompleted }: OfflineManualCompletion, siteId: string): Promise<boolean> {
+    const attempted = await getAttemptedRows<OfflineManualCompletion>(await CoreSites.getSiteDb(siteId), TICKS);
+
+    return attempted.some(other => other.cmid === cmid && other.timecompleted !== timecompleted);
 }
 
 async function getStatusOnSite(

@@ -11,11 +11,12 @@ import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
+import { SITE_TIME_LEAD } from '@core/utils/site-clock';
 import { type OfflineRatingRow, RATINGS_TABLE } from './database/rating';
 import { updateRatedResponse } from './rated-responses';
 import { CoreRating } from './rating';
 import { CoreRatingOffline, getItemSet } from './rating-offline';
-import type { AddRatingResult, RatedItemEntry, RatingItemSet } from './types';
+import type { AddRatingResult, RatedItemEntry, RatingItemSet, UserItemRating } from './types';
 
 interface RatingSyncResult extends SyncResult {
     /** Of the rating that was sent last. */
@@ -69,16 +70,22 @@ export const RATINGS: Outbox<OfflineRatingRow, RatingSyncResult> = {
     },
 
     // Where one was sent but got no answer, it is this one.
-    isOnSite: hasNewer,
+    isOnSite: async (row, siteId) => !!(await findLater(row, siteId)),
 
-    async findNewer(row, siteId) {
-        if (!(await hasNewer(row, siteId))) {
-            return undefined;
-        }
+    versions: {
+        column: 'timecreated',
 
-        await ignoreErrors(updateRatedResponse(row, siteId));
+        /** Wherever the user has rated it, the last time counts. */
+        async read(row, siteId) {
+            const later = await findLater(row, siteId);
+            if (!later || (later.timemodified - SITE_TIME_LEAD) * 1000 <= (row.timecreated ?? 0)) {
+                return undefined;
+            }
 
-        return Translate.instant('core.warningchangedonsite');
+            await ignoreErrors(updateRatedResponse(row, siteId));
+
+            return { id: later.timemodified, reason: Translate.instant('core.warningchangedonsite') };
+        },
     },
 
     async whenSent(row, siteId) {
@@ -175,15 +182,15 @@ const getOwnRating = ({ rating }: OfflineRatingRow): Partial<RatedItemEntry> => 
     rating: rating === UNSET_RATING ? null : rating,
 });
 
-/** Whether the user has rated the same thing on the site since. Who may not see ratings there isn't told. */
-async function hasNewer(row: OfflineRatingRow, siteId: string): Promise<boolean> {
+/** The user's rating of the same thing that the site has got since. Who may not see ratings there isn't told. */
+async function findLater(row: OfflineRatingRow, siteId: string): Promise<UserItemRating | undefined> {
     const { contextlevel, instanceid, component, ratingarea, itemid, scaleid, courseid, timecreated } = row;
     const begun = await getAttemptedRows<OfflineRatingRow>(await CoreSites.getSiteDb(siteId), RATINGS);
     const isEarlierOne = (other: OfflineRatingRow): boolean =>
         other.component === component && other.itemid === itemid && other.timecreated !== timecreated;
     // What the user has replaced may have reached the site late.
     if (begun.some(isEarlierOne)) {
-        return false;
+        return undefined;
     }
 
     const ratings = await CoreRating.getItemRatings(
@@ -200,7 +207,7 @@ async function hasNewer(row: OfflineRatingRow, siteId: string): Promise<boolean>
     );
     const userId = (await CoreSites.getSite(siteId)).getUserId();
 
-    return ratings.some(
+    return ratings.find(
         ({ userid, timemodified }) => userid === userId && timemodified * 1000 > (timecreated ?? Infinity),
     );
 }

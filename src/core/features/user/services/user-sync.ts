@@ -19,12 +19,16 @@ export const PREFERENCES: Outbox<UserPreferenceRow> = {
         await ignoreErrors(CoreUser.invalidateUserPreference(name, siteId));
     },
 
-    async findNewer({ name, value, onlinevalue }, siteId) {
-        const siteValue = await CoreUser.getUserPreferenceOnline(name, siteId, true);
+    versions: {
+        column: 'onlinevalue',
 
-        return siteValue && siteValue !== onlinevalue && siteValue !== value
-            ? Translate.instant('core.warningchangedonsite')
-            : undefined;
+        async read({ name, value }, siteId) {
+            const siteValue = await CoreUser.getUserPreferenceOnline(name, siteId, true);
+
+            return siteValue && siteValue !== value
+                ? { id: siteValue, reason: Translate.instant('core.warningchangedonsite') }
+                : undefined;
+        },
     },
 };
 

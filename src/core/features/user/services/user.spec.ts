@@ -241,8 +241,8 @@ describe('Preferences', () => {
         expect(await CoreUser.getUserPreference('late')).toBeNull();
 
         await CoreUser.setUserPreference('late', '2');
-        expect(preferences['late']).toBe('2');
         end.resolve();
+        await vi.waitFor(() => expect(preferences['late']).toBe('2'));
         // Nobody waits for the old answer any more.
         await wait(300);
         expect(await CoreUser.getUserPreference('late')).toBe('2');

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreInternalError } from '@core/classes/errors/internalerror';
 import { CoreSite } from '@core/classes/site/site';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreUtils } from '@core/services/utils/utils';
@@ -12,6 +13,7 @@ import { Translate } from '@core/singletons/translate';
 import { CHANGE_PICTURE_FEATURE, SERVER_TIMEZONE } from '@core/site-protocol/user';
 import { ignoreErrors } from '@core/utils/promises';
 import { isAllowedBySite } from '@core/utils/site-refusals';
+import { waitBriefly } from '@core/utils/wait-briefly';
 import { type StoredUserSummary, USERS_TABLE_NAME } from './database/user';
 import type { ParticipantsResult, UserProfileRecord, UserSummary } from './types';
 import { CoreUserOffline } from './user-offline';
@@ -339,7 +341,12 @@ export class CoreUserProvider {
 
     /** Works without a connection, too: the site gets the value later. */
     async setUserPreference(name: string, value: string, siteId = CoreSites.getCurrentSiteId()): Promise<void> {
-        const row = await CoreUserOffline.setPreference(name, value, undefined, siteId);
+        // The user may have chosen something else on another device since it was read. What they choose now takes its place.
+        const site = await CoreSites.getSite(siteId);
+        const onSite = CoreNetwork.isOnline()
+            ? await waitBriefly(ignoreErrors(this.getUserPreferenceOnline(name, siteId, true)), site)
+            : undefined;
+        const row = await CoreUserOffline.setPreference(name, value, onSite, siteId);
 
         try {
             await CoreUserSync.deliver(PREFERENCES, row, siteId);
