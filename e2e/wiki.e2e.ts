@@ -56,7 +56,8 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
 
     // One's own last version is nobody else's, also when nobody has heard that it arrived.
     await form.getByRole('button', { name: 'Use my text' }).click();
-    await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+    await expect(page.getByText('Cranes!')).toBeVisible();
+    await page.getByRole('button', { name: 'Replace what is on the site' }).click();
     site.faults.set('mod_wiki_edit_page', { cut: 'within', times: 1 });
     await form.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button').click();

@@ -1,7 +1,7 @@
 import { Component, Input } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import type { NewerWork, SiteVersions } from '@core/classes/outbox/outbox';
-import { isSameContent } from '@core/classes/outbox/same-text';
+import { getContentKey, isSameContent } from '@core/classes/outbox/same-text';
 import { findNewerVersion } from '@core/classes/outbox/versions';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -140,21 +140,41 @@ export async function askToReplace({ onSite, own, reason }: NewerWork, label: st
  * before the request. Rejects silently when the user declines.
  *
  * @param row Carries the version that the user has seen, in the column of `versions`.
+ * @returns The row with the version that the user has seen now.
  */
 export async function confirmVersion<Row extends object>(
     versions: SiteVersions<Row>,
     row: Row,
     siteId: string,
-): Promise<void> {
+): Promise<Row> {
     const newer = await findNewerVersion(versions, row, siteId);
     if (!newer) {
-        return;
+        return row;
     }
     if (!(await askToReplace(newer, ''))) {
         throw new CoreCanceledError();
     }
 
-    await confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId);
+    return confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId);
+}
+
+/** The same for a text that has no version of its own, such as a post: its content tells whether somebody has changed it. */
+export async function confirmReplacingText({ known, own, readOnSite }: Versions, siteId: string): Promise<void> {
+    await confirmVersion(
+        {
+            column: 'seen',
+
+            async read() {
+                const onSite = await readOnSite();
+
+                return onSite === undefined || isSameContent(onSite, own)
+                    ? undefined
+                    : { id: getContentKey(onSite), reason: '', compare: () => ({ onSite, own }) };
+            },
+        },
+        { seen: getContentKey(known) },
+        siteId,
+    );
 }
 
 /** Asks before refused work is sent again in spite of newer work on the site. Rejects silently when the user declines. */

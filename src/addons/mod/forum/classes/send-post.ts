@@ -1,8 +1,9 @@
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
+import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import type { FileItem } from '@core/services/file-helper';
+import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_COMPONENT } from '../component';
 import type { PostDraft } from '../components/post-form/post-form';
@@ -64,33 +65,37 @@ export async function readAsWritten({ discussionid, id }: ForumPostRecord): Prom
     return posts.find(post => post.id === id);
 }
 
-/** Asks before a change replaces one that was made since the form was opened. */
-export async function confirmChange(post: ForumPostRecord, { files, subject, message }: PostDraft): Promise<void> {
-    // Otherwise the site keeps its own.
-    const changesFiles = CoreFileUploader.areFileListDifferent(files, post.attachments);
-    const describe = (list?: readonly FileItem[]): string => (changesFiles ? describeFiles(list) : '');
-
-    await confirmReplacing({
-        known: post.subject + post.message + describe(post.attachments),
-        own: CoreTextUtils.escapeHTML(subject) + (message ?? '') + describe(files),
-        readOnSite: async () => {
-            const onSite = await readAsWritten(post);
-
-            return onSite && onSite.subject + onSite.message + describe(onSite.attachments);
-        },
-    });
-}
-
-/** Changes a post that the site has. */
+/**
+ * Changes a post that the site has. Asks before that replaces another change.
+ *
+ * @param post As the form began with it.
+ */
 export async function sendChange(
     post: ForumPostRecord,
     { subject, message, files }: PostDraft,
     forum: ForumRecord,
 ): Promise<boolean> {
-    const attachmentsid = CoreFileUploader.areFileListDifferent(files, post.attachments)
+    const siteId = CoreSites.getCurrentSiteId();
+    const changesFiles = CoreFileUploader.areFileListDifferent(files, post.attachments);
+    const attachmentsid = changesFiles
         ? await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, forum.id)
         : undefined;
-    await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid });
+    // Otherwise the site keeps its own.
+    const describe = (list?: readonly FileItem[]): string => (changesFiles ? describeFiles(list) : '');
+
+    await confirmReplacingText(
+        {
+            known: post.subject + post.message + describe(post.attachments),
+            own: CoreTextUtils.escapeHTML(subject) + (message ?? '') + describe(files),
+            readOnSite: async () => {
+                const onSite = await readAsWritten(post);
+
+                return onSite && onSite.subject + onSite.message + describe(onSite.attachments);
+            },
+        },
+        siteId,
+    );
+    await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid }, siteId);
 
     return true;
 }

@@ -60,23 +60,3 @@ it('A text is kept with its subject and choices, also when nobody has changed th
     });
     page.destroy();
 });
-
-it('Nothing is sent when the form is closed while the site is asked for a newer version', async () => {
-    await signIn();
-    let answer = (): void => undefined;
-    const send = vi.fn(async () => true);
-    const page = render(app, AddonModForumPostFormComponent, {
-        draft: { subject: 'Otters', message: 'Two of them', files: [] },
-        forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
-        editorId: 'edit',
-        confirm: () => new Promise<void>(resolve => (answer = resolve)),
-        send,
-    });
-
-    const submitting = page.instance['submit']();
-    page.destroy();
-    answer();
-    await submitting;
-
-    expect(send).not.toHaveBeenCalled();
-});

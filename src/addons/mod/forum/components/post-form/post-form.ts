@@ -1,9 +1,7 @@
 import {
     Component,
-    DestroyRef,
     type ElementRef,
     EventEmitter,
-    inject,
     Input,
     type OnChanges,
     type OnInit,
@@ -82,9 +80,6 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** Language key of the button. */
     @Input() sendLabel = 'core.send';
 
-    /** Asks what has to be asked before. Rejects when it isn't to be sent. */
-    @Input() confirm?: () => Promise<void>;
-
     /** Sends it, and resolves with whether the site has it. */
     @Input({ required: true }) send!: () => Promise<boolean>;
 
@@ -99,8 +94,6 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
 
     protected readonly component = FORUM_COMPONENT;
     protected readonly message = new FormControl<string | null>(null);
-
-    private readonly destroyRef = inject(DestroyRef);
 
     /** The editor keeps the text, and this the rest, for who comes back after the app was closed. */
     private rest?: TextDraft;
@@ -146,12 +139,6 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
                 true,
             );
 
-            return;
-        }
-
-        await this.confirm?.();
-        if (this.destroyRef.destroyed) {
-            // The site took long, and the user has gone on to something else, which `send` would take for this.
             return;
         }
 

@@ -42,7 +42,7 @@ import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
 import { hasUnknownRights, readRights } from '../../classes/post-rights';
-import { confirmChange, readAsWritten, sendChange, sendReply } from '../../classes/send-post';
+import { readAsWritten, sendChange, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { findSentReply, isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -293,14 +293,6 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
         logPostAction(this.forum, post, 'mod_forum_add_discussion_post', 'reply');
         await this.scrollTo('addon-mod-forum-post-form');
     }
-
-    protected readonly confirm = async (): Promise<void> => {
-        const { post, isEditing, draft } = this.form!;
-
-        if (isEditing && !isOfflineReply(post)) {
-            await confirmChange(post, draft);
-        }
-    };
 
     protected readonly send = async (): Promise<boolean> => {
         const { post, isEditing, draft } = this.form!;

@@ -5,7 +5,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacing, describeFiles } from '@core/components/newer-version/newer-version';
+import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -172,9 +172,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         if (this.sentId && this.stored) {
             await this.goOnWithSent(this.sentId, this.stored);
         }
-        if (this.entry) {
-            await this.confirmReplacing(this.entry);
-        }
 
         this.isSaving = true;
         await CoreDomUtils.tryWhileLoading(
@@ -249,15 +246,18 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         const describe = ({ attachments, concept, definition }: EntryForm): string =>
             concept + definition + describeFiles(attachments);
 
-        await confirmReplacing({
-            known: describe(this.originalData),
-            own: describe(this.data),
-            readOnSite: async () => {
-                const { entry: onSite } = await AddonModGlossary.getEntryToEdit(entry.id, this.siteId);
+        await confirmReplacingText(
+            {
+                known: describe(this.originalData),
+                own: describe(this.data),
+                readOnSite: async () => {
+                    const { entry: onSite } = await AddonModGlossary.getEntryToEdit(entry.id, this.siteId);
 
-                return describe(readEntry(onSite));
+                    return describe(readEntry(onSite));
+                },
             },
-        });
+            this.siteId,
+        );
     }
 
     private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
@@ -266,17 +266,20 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             throw new CoreNetworkError();
         }
 
+        // An empty area takes away the last file.
         const hasOtherFiles = CoreFileUploader.areFileListDifferent(attachments, this.originalData.attachments);
+        const attachId =
+            hasOtherFiles || attachments.length
+                ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, this.siteId)
+                : undefined;
+        await this.confirmReplacing(entry);
         await AddonModGlossary.updateEntry(
             glossary.id,
             entry.id,
             concept,
             CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(definition), entry.definitioninlinefiles),
             this.getSaveOptions(glossary),
-            // An empty area takes away the last file.
-            hasOtherFiles || attachments.length
-                ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, this.siteId)
-                : undefined,
+            attachId,
             this.siteId,
         );
 

@@ -3,10 +3,12 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import type { SiteVersion } from '@core/classes/outbox/outbox';
 import { isSameContent } from '@core/classes/outbox/same-text';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
+import { confirmVersion } from '@core/components/newer-version/newer-version';
 import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
@@ -218,8 +220,20 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The user has read that the page was changed, and puts this text in its place. */
     protected async keepOwnVersion(): Promise<void> {
-        await CoreDomUtils.showConfirm(Translate.instant('addon.mod_wiki.replaceversion'));
-        this.version = undefined;
+        const { content: own, pageId = 0, section, siteId, subwikiFiles } = this;
+        const read = async (): Promise<SiteVersion<object>> => {
+            const { content = '', version = '' } = await AddonModWiki.getPageForEditing(pageId, section, false, siteId);
+            const onSite = CoreTextUtils.replacePluginfileUrls(content, subwikiFiles);
+
+            return { id: version, reason: '', compare: () => ({ onSite, own }) };
+        };
+
+        const { version } = await confirmVersion<{ version?: string }>(
+            { column: 'version', read },
+            { version: this.version },
+            siteId,
+        );
+        this.version = version;
         this.wrongVersionLock = false;
     }
 
