@@ -1,4 +1,6 @@
 import { Injectable } from '@angular/core';
+import { sortOut } from '@core/classes/outbox/rows';
+import { getContentKey } from '@core/classes/outbox/same-text';
 import { storeWork } from '@core/classes/outbox/store-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -48,9 +50,14 @@ export class AddonNotesOfflineProvider {
     }
 
     /** Remembers that a note of the site is to be deleted. */
-    async deleteNote(noteId: number, courseId: number, siteId?: string): Promise<DeletedNoteRow> {
+    async deleteNote(noteId: number, content: string, courseId: number, siteId?: string): Promise<DeletedNoteRow> {
         const db = await CoreSites.getSiteDb(siteId);
-        const row: DeletedNoteRow = { noteid: noteId, deleted: CoreTimeUtils.timestamp(), courseid: courseId };
+        const row = {
+            noteid: noteId,
+            deleted: CoreTimeUtils.timestamp(),
+            courseid: courseId,
+            seen: getContentKey(content),
+        };
         await db.insertRecord(NOTES_DELETED_TABLE, row);
 
         return row;
@@ -62,10 +69,12 @@ export class AddonNotesOfflineProvider {
         await db.deleteRecords(NOTES_DELETED_TABLE, { noteid: noteId });
     }
 
+    /** The notes that are to be deleted. One that somebody has changed since stays until the user decides again. */
     async getCourseDeletedNotes(courseId: number, siteId?: string): Promise<DeletedNoteRow[]> {
         const db = await CoreSites.getSiteDb(siteId);
+        const rows = await db.getRecords<DeletedNoteRow>(NOTES_DELETED_TABLE, { courseid: courseId });
 
-        return db.getRecords(NOTES_DELETED_TABLE, { courseid: courseId });
+        return (await sortOut(db, NOTES_DELETED_TABLE, rows)).waiting;
     }
 }
 

@@ -1,9 +1,10 @@
 import { Injectable } from '@angular/core';
 import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
 import { CoreOutboxSyncProvider } from '@core/classes/outbox/outbox-sync';
-import { findSent } from '@core/classes/outbox/same-text';
+import { findSent, getContentKey } from '@core/classes/outbox/same-text';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { NOTE_PUBLISH_STATES } from '@core/site-protocol/notes';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import { type DeletedNoteRow, NOTES_DELETED_TABLE, NOTES_TABLE, type OfflineNoteRow } from './database/notes';
@@ -42,8 +43,33 @@ export const NEW_NOTES: Outbox<OfflineNoteRow> = {
 export const DELETED_NOTES: Outbox<DeletedNoteRow> = {
     table: NOTES_DELETED_TABLE,
     isTrivial: true,
-    getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
+    getItem: row => ({
+        ...getItem(row),
+        name: Translate.instant('addon.notes.notes'),
+        label: Translate.instant('core.delete'),
+        page: `notes/${row.courseid}`,
+    }),
     send: ({ noteid, courseid }, siteId) => AddonNotes.deleteNotesOnline([noteid], courseid, siteId),
+
+    versions: {
+        column: 'seen',
+
+        async read({ courseid, noteid }, siteId) {
+            const notes = await AddonNotes.getNotes(courseid, undefined, true, true, siteId);
+            const note = NOTE_PUBLISH_STATES.flatMap(state => notes[`${state}notes`] ?? []).find(
+                ({ id }) => id === noteid,
+            );
+
+            return (
+                note && {
+                    id: getContentKey(note.content),
+                    reason: Translate.instant('core.warningchangedonsite'),
+                    compare: () => ({ onSite: note.content }),
+                }
+            );
+        },
+    },
+
     renew: ({ courseid }, { siteId }) => AddonNotes.renew(courseid, undefined, siteId),
 };
 

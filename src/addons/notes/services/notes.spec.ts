@@ -167,4 +167,20 @@ describe('AddonNotes', () => {
         await AddonNotesSync.syncNotes(COURSE);
         expect(onSite).toEqual([]);
     });
+
+    it('deletes no note that a colleague has rewritten meanwhile', async () => {
+        const [note] = await getNotes();
+        setOnline(false);
+        await AddonNotes.deleteNote(note, COURSE);
+        setOnline(true);
+        onSite[0].content = 'New';
+
+        await AddonNotesSync.syncNotes(COURSE);
+        const [shown] = await getNotes();
+        await AddonNotes.setOfflineDeletedNotes([shown], COURSE);
+        expect(shown).toMatchObject({ content: 'New', deleted: false });
+        expect(await CoreRefusedWork.getAll(CoreSites.getCurrentSiteId())).toMatchObject([
+            { reason: expect.stringContaining('changed on the site'), page: `notes/${COURSE}` },
+        ]);
+    });
 });

@@ -101,7 +101,7 @@ export class AddonNotesProvider {
             return true;
         }
 
-        const row = await AddonNotesOffline.deleteNote(note.id, courseId, siteId);
+        const row = await AddonNotesOffline.deleteNote(note.id, note.content, courseId, siteId);
 
         return AddonNotesSync.deliver(DELETED_NOTES, row, siteId);
     }

@@ -7,7 +7,7 @@ export const NOTES_DELETED_TABLE = 'addon_notes_deleted_offline_notes';
 /** Notes that wait to be sent, and those that wait to be deleted. */
 export const NOTES_OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonNotesOfflineProvider',
-    version: 2,
+    version: 3,
     tables: [
         {
             name: NOTES_TABLE,
@@ -28,6 +28,7 @@ export const NOTES_OFFLINE_SITE_SCHEMA: SiteSchema = {
                 { name: 'noteid', type: 'INTEGER', primaryKey: true },
                 { name: 'deleted', type: 'INTEGER' },
                 { name: 'courseid', type: 'INTEGER' },
+                { name: 'seen', type: 'TEXT' },
             ],
         },
     ],
@@ -54,4 +55,7 @@ export type DeletedNoteRow = {
     /** Seconds. */
     deleted: number;
     courseid: number;
+
+    /** A key of the text that the user has deleted: see `getContentKey`. */
+    seen: string | null;
 };
