@@ -12,6 +12,9 @@ import { FolderFramesMock } from './folder-frames';
 /** Milliseconds. The app starts without stored pictures rather than not at all. */
 const MAX_WAIT = 2000;
 
+/** Milliseconds from the app's being hidden until a new version of the worker takes over. */
+const ACTIVATION_DELAY = 2000;
+
 /** How long the first page has the network for itself, in milliseconds. */
 const STORING_DELAY = 1000;
 
@@ -78,7 +81,23 @@ function afterFirstPage(run: () => Promise<void>): void {
 async function registerFilesWorker(): Promise<ServiceWorkerRegistration> {
     await navigator.serviceWorker.register('/files-worker.js');
 
-    return navigator.serviceWorker.ready;
+    const registration = await navigator.serviceWorker.ready;
+    activateOutOfSight(registration);
+
+    return registration;
+}
+
+/** Lets a new version of the worker take over while the app is out of sight, because nobody loads a page then. */
+function activateOutOfSight(registration: ServiceWorkerRegistration): void {
+    let timer = 0;
+
+    document.addEventListener('visibilitychange', () => {
+        clearTimeout(timer);
+        if (document.hidden) {
+            // A page that is being left for another one is hidden, too, but only for a moment.
+            timer = window.setTimeout(() => registration.waiting?.postMessage('take-over'), ACTIVATION_DELAY);
+        }
+    });
 }
 
 /** On the first visit, and after a reload that skips the cache, the worker has to take the page. */

@@ -107,17 +107,17 @@ const openPacks = new Map();
  */
 let clickedNotification;
 
-worker.addEventListener('install', event => {
-    event.waitUntil(worker.skipWaiting());
-});
-
+// A new version of the worker waits until no window is open, or until the app asks it to take over. If it took over by
+// itself, Chromium would lose the page that the earlier version is loading at that moment.
 worker.addEventListener('activate', event => {
-    event.waitUntil(claimWindows());
+    event.waitUntil(claimWindows().catch(() => undefined));
 });
 
 worker.addEventListener('message', event => {
     if (event.data === 'claim') {
         event.waitUntil(claimWindows());
+    } else if (event.data === 'take-over') {
+        event.waitUntil(worker.skipWaiting());
     } else if (event.data === 'store-app') {
         event.waitUntil(storeApp().catch(() => undefined));
     } else if (event.data === 'take-click' && clickedNotification) {
@@ -364,7 +364,8 @@ async function claimWindows() {
     const pages = await caches.open(SHOWN_PAGES);
     const windows = await worker.clients.matchAll({ type: 'window' });
     const kept = await (await findBuilds()).at(-1)?.cache.match(PAGE);
-    const page = await (kept ?? (await fetch(PAGE))).text();
+    // Page loads wait for this.
+    const page = await (kept ?? (await fetch(PAGE, { signal: AbortSignal.timeout(PAGE_TIMEOUT) }))).text();
 
     for (const { id } of windows) {
         if (!(await pages.match(`/${id}`))) {
