@@ -85,6 +85,9 @@ test('An activity of a plug-in opens, leads on, and is there without a connectio
     await app.setOffline(true);
     await page.reload();
     await expect(page.getByText('Common reed')).toBeVisible();
+    // The bar that leads to the next activity is enough.
+    await expect(page.getByRole('button', { name: /^Next/ })).toBeVisible();
+    await expect(page.locator('ion-tab-bar')).toBeHidden();
 });
 
 test('Plug-ins add to the dashboard, to courses and to people', async ({ app }) => {
