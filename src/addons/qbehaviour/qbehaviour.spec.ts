@@ -130,21 +130,24 @@ describe('A question of an attempt', () => {
     });
 
     it.each([
-        ['todo', { answer: 'a' }, 'complete'],
-        ['complete', { answer: '' }, 'todo'],
-        ['gradedright', { answer: 'a' }, 'gradedright'],
-        ['todo', {}, 'todo'],
-    ])('that was %s is with %o on the device %s', async (state, answers, newState) => {
+        ['todo', { answer: 'a' }, 'complete', 'deferredcbm'],
+        ['todo', { answer: 'a' }, 'complete', 'interactive'],
+        ['complete', { answer: '' }, 'todo', 'deferredcbm'],
+        ['gradedright', { answer: 'a' }, 'gradedright', 'deferredcbm'],
+        ['todo', {}, 'todo', 'deferredcbm'],
+        ['todo', { answer: 'a' }, 'cannotdeterminestatus', 'deferredfeedback', 'riddle'],
+        ['todo', { answer: '', ':sequencecheck': '1' }, 'todo', 'deferredfeedback', 'riddle'],
+    ])('that was %s is with %o on the device %s (%s)', async (state, answers, newState, behaviour, type?: string) => {
         await show(createQuestion());
         const prefixed = Object.entries(answers).map(([name, value]) => [PREFIX + name, value]);
         const { component, componentId, attemptId } = QUIZ;
         await CoreQuestion.saveAnswers(component, componentId, attemptId, 3, Object.fromEntries(prefixed));
 
         const { name } = await CoreQuestionBehaviourDelegate.determineNewState(
-            'deferredcbm',
+            behaviour,
             component,
             attemptId,
-            createQuestion('', { state }),
+            createQuestion('', { state, ...(type && { type }) }),
             componentId,
         );
         expect(name).toBe(newState);

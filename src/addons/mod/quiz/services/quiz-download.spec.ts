@@ -75,6 +75,8 @@ describe('Downloads of quizzes', () => {
 
         expect(attempts).toEqual([]);
         expect(await getStatus()).toBe(CoreConstants.NOT_DOWNLOADED);
+        // Its learner is told that.
+        expect(await AddonModQuizPrefetchHandler.needsOwnDownload(module, COURSE_ID)).toBe(true);
     });
 
     test('No attempt starts in the wake of one that was just handed in', async () => {

@@ -34,6 +34,27 @@ export async function isDownloadable(module: CourseModuleRecord, courseId: numbe
     return !quiz.attempts || quiz.attempts > attempts.length || !!getOpenAttempt(attempts);
 }
 
+/** Whether an attempt could be taken on the device if its learner agreed to what begins with it, such as its time. */
+export async function needsOwnDownload(module: CourseModuleRecord, courseId: number): Promise<boolean> {
+    if (!(await isDownloadable(module, courseId))) {
+        return false;
+    }
+
+    const siteId = CoreSites.getCurrentSiteId();
+    const options = { cmId: module.id, siteId };
+    const quiz = await AddonModQuiz.getQuiz(courseId, module.id, { siteId });
+    const [accessInfo, attempts] = await Promise.all([
+        AddonModQuiz.getQuizAccessInformation(quiz.id, options),
+        AddonModQuiz.getUserAttempts(quiz.id, options),
+    ]);
+
+    return (
+        !getOpenAttempt(attempts) &&
+        (await canStartAttempt(quiz, accessInfo, attempts, true, siteId)) &&
+        !(await canStartAttempt(quiz, accessInfo, attempts, false, siteId))
+    );
+}
+
 export async function getFiles(
     module: CourseModuleRecord,
     courseId: number,

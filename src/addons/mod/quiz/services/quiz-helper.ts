@@ -4,6 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
+import type { AttemptQuestion } from '@core/features/question/services/types';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -319,6 +320,19 @@ export class AddonModQuizHelperProvider {
         quiz.showFeedbackColumn = !!quiz.hasfeedback && !!alloptions[QUIZ_REVIEW_OPTIONS.OVERALL_FEEDBACK];
 
         return quiz;
+    }
+
+    /**
+     * What the site says beside a question, as markup, apart from what the app shows by itself: its number, its state and its
+     * mark.
+     */
+    getOtherInfo({ infoHtml = '' }: AttemptQuestion): string {
+        const element = CoreDomUtils.convertToElement(infoHtml);
+        element
+            .querySelectorAll('.no, .state, .grade, .questionflag, a, button, input')
+            .forEach(known => known.remove());
+
+        return element.textContent?.trim() ? element.innerHTML : '';
     }
 
     /** The mark of a question, as markup. */

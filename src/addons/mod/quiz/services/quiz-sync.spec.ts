@@ -325,6 +325,7 @@ describe('Answers that wait for the site', () => {
     });
 
     test('An attempt that was made on the device reaches the site whole, and nothing of it is left', async () => {
+        const deleteOfflineData = vi.spyOn(CoreQuestionDelegate.instance, 'deleteOfflineData');
         await AddonModQuiz.getAttemptSummary(ATTEMPT, {}, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
         cut();
         await saveOffline(write({ 1: 'cirrus', 2: 'stratus' }));
@@ -339,6 +340,8 @@ describe('Answers that wait for the site', () => {
         for (const { name } of [...SITE_SCHEMA.tables!, ...QUESTION_SCHEMA.tables!]) {
             expect(await db.countRecords(name), name).toBe(0);
         }
+        // Types that plug-ins bring may have kept something, too.
+        expect(deleteOfflineData.mock.calls.map(([{ slot }]) => slot)).toEqual([1, 2, 3]);
     });
 
     test('The summary need not be there to keep answers', async () => {
@@ -615,8 +618,8 @@ describe('Answers that wait for the site', () => {
     });
 
     test('Whoever goes on with an attempt doesn’t wait until the quiz is downloaded again', async () => {
-        const download = vi.spyOn(AddonModQuizSync.instance, 'prefetchAfterUpdate');
-        download.mockReturnValue(new Promise(() => undefined));
+        const service = AddonModQuizSync.instance as unknown as { updateDownload(): Promise<void> };
+        const download = vi.spyOn(service, 'updateDownload').mockReturnValue(new Promise(() => undefined));
         await saveOffline(write({ 1: 'Rain' }));
 
         expect(await sync()).toMatchObject({ updated: true });

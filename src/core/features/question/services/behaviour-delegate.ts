@@ -3,7 +3,7 @@ import { CoreDelegate, type DelegateHandler } from '@core/classes/delegate';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreQuestionBehaviourDefaultHandler } from '../classes/base-behaviour-handler';
-import { CoreQuestion } from './question';
+import { getStateOnDevice } from './state-on-device';
 import type { AttemptQuestion, QuestionStateInfo } from './types';
 
 type QuestionParts = Type<unknown>[] | undefined | void;
@@ -54,11 +54,12 @@ export class CoreQuestionBehaviourDelegateService extends CoreDelegate<QuestionB
         componentId: string | number,
         siteId?: string,
     ): Promise<QuestionStateInfo> {
-        const state = await this.executeFunctionOnEnabled<
-            ReturnType<NonNullable<QuestionBehaviourHandler['determineNewState']>>
-        >(behaviour, 'determineNewState', [component, attemptId, question, componentId, siteId]);
+        const handler = this.getHandler(behaviour, true) ?? this.defaultHandler;
 
-        return state ?? CoreQuestion.getState(question.state ?? '');
+        // Behaviours with buttons leave it to the site what follows from these. Other answers to their questions are saved.
+        return handler.determineNewState
+            ? handler.determineNewState(component, attemptId, question, componentId, siteId)
+            : getStateOnDevice(component, attemptId, question, componentId, siteId);
     }
 
     /** Prepares a question to be shown. Resolves with the components that show what the behaviour adds. */

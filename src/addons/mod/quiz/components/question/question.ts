@@ -1,4 +1,4 @@
-import { Component, EventEmitter, Input, Output, ViewChild } from '@angular/core';
+import { Component, EventEmitter, Input, type OnInit, Output, ViewChild } from '@angular/core';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreQuestionComponent } from '@core/features/question/components/question/question';
@@ -6,6 +6,7 @@ import { CoreQuestion } from '@core/features/question/services/question';
 import type { AttemptQuestion, QuestionBehaviourButton } from '@core/features/question/services/types';
 import { Translate } from '@core/singletons/translate';
 import { QUIZ_COMPONENT } from '../../component';
+import { AddonModQuizHelper } from '../../services/quiz-helper';
 import type { QuizAttempt, QuizRecord } from '../../services/types';
 import { getQuestionStateIcon } from '../question-state-icon';
 
@@ -20,7 +21,7 @@ import { getQuestionStateIcon } from '../question-state-icon';
         '[class]': 'review ? question.stateClass : ""',
     },
 })
-export class AddonModQuizQuestionComponent {
+export class AddonModQuizQuestionComponent implements OnInit {
     @Input({ required: true }) question!: AttemptQuestion;
     @Input({ required: true }) quiz!: QuizRecord;
     @Input({ required: true }) attempt!: QuizAttempt;
@@ -33,6 +34,13 @@ export class AddonModQuizQuestionComponent {
     @Output() readonly buttonClicked = new EventEmitter<QuestionBehaviourButton>();
 
     @ViewChild(CoreQuestionComponent) readonly host?: CoreQuestionComponent;
+
+    /** What else the site says beside the question, as markup. Only in a review. */
+    protected otherInfo = '';
+
+    ngOnInit(): void {
+        this.otherInfo = this.review ? AddonModQuizHelper.getOtherInfo(this.question) : '';
+    }
 
     /** While the learner answers, only what the site says beyond "not yet answered", such as "Tries remaining: 3". */
     protected get status(): string | undefined {

@@ -29,6 +29,10 @@ export class AddonModQuizPrefetchHandlerService extends CoreCourseActivityPrefet
         return (await loadDownload()).isDownloadable(module, courseId);
     }
 
+    async needsOwnDownload(module: CourseModuleRecord, courseId: number): Promise<boolean> {
+        return (await loadDownload()).needsOwnDownload(module, courseId);
+    }
+
     /** Those of the description and of the feedback on the user's grades. */
     override async getFiles(module: CourseModuleRecord, courseId: number): Promise<RemoteFileInfo[]> {
         const siteId = CoreSites.getCurrentSiteId();

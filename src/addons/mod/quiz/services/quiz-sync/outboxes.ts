@@ -12,7 +12,7 @@ import {
     type TypedAnswersRow,
 } from '../database/offline';
 import { AddonModQuiz } from '../quiz';
-import { deleteAnswerFiles, getRestFilesId, getRestFolder } from '../quiz/answer-files';
+import { deleteAnswerFiles, deleteKeptByTypes, getRestFilesId, getRestFolder } from '../quiz/answer-files';
 import { AddonModQuizOffline } from '../quiz-offline';
 import type { QuizSyncOutcome } from '../types';
 import { sendWaiting } from './send';
@@ -52,7 +52,7 @@ export const TYPED_ANSWERS: Outbox<TypedAnswersRow, QuizSyncOutcome> = {
         const done = Object.entries(readAnswers(row)).filter(([name]) => !(name in waiting));
 
         await AddonModQuizOffline.endSending(row.attemptid, siteId);
-        await deleteFiles(row, Object.fromEntries(done), siteId);
+        await deleteFiles(row, row.attemptid, Object.fromEntries(done), siteId);
     },
 };
 
@@ -77,7 +77,7 @@ export const DEVICE_ATTEMPTS: Outbox<OfflineQuizAttemptRow, QuizSyncOutcome> = {
 
         await AddonModQuizOffline.endSending(row.id, siteId);
         await AddonModQuizOffline.removeAnswers(row.id, siteId);
-        await deleteFiles(row, answers, siteId);
+        await deleteFiles(row, row.id, answers, siteId);
     },
 };
 
@@ -120,8 +120,14 @@ async function readKeptAnswers({ id }: OfflineQuizAttemptRow, siteId: string): P
     return CoreQuestion.convertAnswersArrayToObject(await CoreQuestion.getAttemptAnswers(QUIZ_COMPONENT, id, siteId));
 }
 
-async function deleteFiles({ courseid, quizid }: QuizRow, answers: QuestionAnswersMap, siteId: string): Promise<void> {
-    const { coursemodule } = await AddonModQuiz.getQuizById(courseid, quizid, { siteId });
+async function deleteFiles(
+    { courseid, quizid }: QuizRow,
+    attemptId: number,
+    answers: QuestionAnswersMap,
+    siteId: string,
+): Promise<void> {
+    const { coursemodule: cmId } = await AddonModQuiz.getQuizById(courseid, quizid, { siteId });
 
-    await deleteAnswerFiles(coursemodule, answers, siteId);
+    await deleteAnswerFiles(cmId, answers, siteId);
+    await deleteKeptByTypes(attemptId, cmId, answers, siteId);
 }

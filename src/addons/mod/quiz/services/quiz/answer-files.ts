@@ -1,3 +1,4 @@
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { OFFLINE_ATTACHMENTS } from '@core/features/question/constants';
 import { CoreQuestion } from '@core/features/question/services/question';
@@ -8,6 +9,7 @@ import { QUESTION_TYPES } from '@core/site-protocol/question';
 import { ignoreErrors } from '@core/utils/promises';
 import { QUIZ_COMPONENT } from '../../component';
 import type { TypedAnswersRow } from '../database/offline';
+import { getAttemptSummary } from './reads';
 
 /** What answers tell of the files that wait with them on the device. */
 export function getFileSummaries(answers: QuestionAnswersMap): QuestionAnswersMap {
@@ -60,5 +62,24 @@ export async function deleteAnswerFiles(
 
             return CoreQuestionDelegate.deleteOfflineData(question as AttemptQuestion, QUIZ_COMPONENT, filesId, siteId);
         }),
+    );
+}
+
+/** Lets the types of questions, some of which plug-ins bring, delete what they have kept beside answers that no longer wait. */
+export async function deleteKeptByTypes(
+    attemptId: number,
+    cmId: number,
+    answers: QuestionAnswersMap,
+    siteId: string,
+): Promise<void> {
+    const slots = new Set(Object.keys(answers).map(name => CoreQuestion.getQuestionSlotFromName(name)));
+    const stored = { cmId, readingStrategy: ReadingStrategy.ONLY_CACHE, siteId };
+    const questions = await ignoreErrors(getAttemptSummary(attemptId, {}, stored), []);
+
+    await Promise.all(
+        questions
+            // The files of essays may wait for other answers, too: `deleteAnswerFiles` knows which do.
+            .filter(({ slot, type }) => slots.has(slot) && type !== QUESTION_TYPES.ESSAY)
+            .map(question => CoreQuestionDelegate.deleteOfflineData(question, QUIZ_COMPONENT, cmId, siteId)),
     );
 }

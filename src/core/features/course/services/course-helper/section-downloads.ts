@@ -4,6 +4,9 @@ import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreTextUtils } from '@core/services/utils/text';
+import { getPlainName } from '@core/services/utils/text/plain-name';
+import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { CoreCourseProvider } from '../course';
 import {
@@ -145,6 +148,7 @@ export async function prefetchSection(
         } finally {
             await calculateSectionStatus(section, courseId, false, false);
         }
+        void ignoreErrors(nameLeftOut([section], courseId));
 
         return;
     }
@@ -174,6 +178,31 @@ export async function prefetchSection(
         section.canCheckUpdates = true;
     } finally {
         section.isDownloading = false;
+    }
+    void ignoreErrors(nameLeftOut(sections, courseId));
+}
+
+/** Tells which activities of the sections have to be downloaded by themselves. */
+async function nameLeftOut(sections: CourseSectionRecord[], courseId: number): Promise<void> {
+    const modules = sections
+        .filter(section => !isAllSections(section) && !section.hiddenbynumsections)
+        .flatMap(section => section.modules);
+    const names = await Promise.all(
+        modules.map(async module => {
+            const handler = CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(module.modname);
+            const isLeftOut = await ignoreErrors(handler?.needsOwnDownload?.(module, courseId), false);
+
+            return isLeftOut ? [await getPlainName(module.name)] : [];
+        }),
+    );
+
+    if (names.flat().length) {
+        await CoreDomUtils.showAlert(
+            Translate.instant('core.course.owndownloads'),
+            Translate.instant('core.course.owndownloadsinfo', {
+                names: CoreTextUtils.escapeHTML(names.flat().join(', ')),
+            }),
+        );
     }
 }
 

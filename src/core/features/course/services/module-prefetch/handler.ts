@@ -32,6 +32,12 @@ export interface ActivityDownloadHandler extends DelegateHandler {
 
     isDownloadable?(module: CourseModuleRecord, courseId: number): boolean | Promise<boolean>;
 
+    /**
+     * Whether the download of a section or course leaves the module out, because its user has to be asked something first. They
+     * are told its name.
+     */
+    needsOwnDownload?(module: CourseModuleRecord, courseId: number): Promise<boolean>;
+
     /** Whether the site can tell that the module has changed. */
     canUseCheckUpdates?(module: CourseModuleRecord, courseId: number): boolean | Promise<boolean>;
 
