@@ -1,23 +1,26 @@
 import { workshopAssessments, workshops, workshopSubmissions } from '../demo-site/content/activities/workshop';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { AddonModWorkshopPhase } from '../src/core/site-protocol/workshop';
+import type { App } from './kit/app';
 import { expect, TABLET, test } from './kit/test';
 
 const FIELD_BOOK = '/main/home/mod_workshop/2/23002';
 const LETTERS = '/main/home/mod_workshop/2/23003';
+const MAPS = '/main/home/mod_workshop/2/23007';
 const POEMS = '/main/home/mod_workshop/2/23006';
 const SOUNDS = '/main/home/mod_workshop/2/23008';
+
+async function download({ page }: App): Promise<void> {
+    await page.getByRole('button', { name: 'Information' }).click();
+    await page.getByText('Download', { exact: true }).click();
+    await expect(page.getByText('Last downloaded')).toBeVisible();
+    await page.getByRole('button', { name: 'Close' }).click();
+}
 
 test('A learner hands in work and assesses that of two others on the way, and the site gets all of it once @long', async ({
     app,
     site,
 }) => {
-    const download = async (): Promise<void> => {
-        await app.page.getByRole('button', { name: 'Information' }).click();
-        await app.page.getByText('Download', { exact: true }).click();
-        await expect(app.page.getByText('Last downloaded')).toBeVisible();
-        await app.page.getByRole('button', { name: 'Close' }).click();
-    };
     const assess = async (title: string, feedback: string): Promise<void> => {
         const form = app.page.locator('addon-mod-workshop-assessment-strategy');
 
@@ -33,9 +36,9 @@ test('A learner hands in work and assesses that of two others on the way, and th
     const getOwn = () => site.rows(workshopAssessments).where({ reviewer: 2 }).slice(0, 2);
 
     await app.openAs('student', FIELD_BOOK);
-    await download();
+    await download(app);
     await app.go(LETTERS);
-    await download();
+    await download(app);
     await app.setOffline(true);
 
     await assess('News from the reeds', 'More wind, please.');
@@ -82,8 +85,25 @@ test.describe('On a tablet', () => {
         const submission = page.locator('page-addon-mod-workshop-submission');
         const evaluation = submission.locator('addon-mod-workshop-evaluation');
 
-        await app.openAs('teacher', '/main/home/mod_workshop/2/23007');
+        const bridge = site.rows(workshopSubmissions).add({
+            ...{ workshop: 7, user: 5, title: 'Over the bridge', content: '<p>Left.</p>' },
+            ...{ created: 1000, modified: 1000 },
+        });
+        site.rows(workshopAssessments).add({
+            ...{ submission: bridge.id, reviewer: STUDENT_ID, weight: 1, modified: 2000 },
+            answers: [{ grade: 4 }, { grade: 3 }],
+        });
+
+        await app.openAs('teacher', MAPS);
+        await download(app);
+        await app.setOffline(true);
+        await app.open(MAPS);
+        // She has handed in nothing.
+        await expect(page.getByText('Aiko Tanaka')).toBeVisible();
         await page.locator('ion-item', { hasText: 'The dry way round' }).click();
+        await expect(submission.getByRole('heading', { name: 'Grade for assessing' })).toBeVisible();
+        await expect(submission.getByText('Over the bridge')).toBeVisible();
+        await app.setOffline(false);
         await expect(submission.getByText('Sofia Rossi')).toBeVisible();
         await submission.getByText('Tomás Herrera').click();
         await expect(page.getByText('I got home dry.')).toBeVisible();
@@ -191,9 +211,11 @@ test('A teacher who hands in work, too, does so and sees that of all, from the f
     await index.getByText('Ducks').first().click();
     await submission.getByText('All of it: who, where and when.').click();
     await submission.getByText('Not yet.').click();
+    await submission.locator('ion-select').click();
+    await page.getByRole('radio', { name: '3', exact: true }).click();
     await submission.getByRole('button', { name: 'Save the assessment' }).click();
     await expect(submission).toHaveCount(0);
-    expect(given.answers).toEqual([{ level: 3 }, { level: 1 }]);
+    expect(given).toMatchObject({ weight: 3, answers: [{ level: 3 }, { level: 1 }] });
 
     await enter(AddonModWorkshopPhase.PHASE_EVALUATION);
     await index.getByText('Geese').first().click();
