@@ -28,8 +28,6 @@ export class Delivery {
         private readonly row: object,
         /** Whether an open form keeps the work if the site refuses it, so that the row can be deleted. */
         readonly isInForm = false,
-        /** Whether to skip `findNewer`: the user has just saved the row, or has confirmed the newer work. */
-        readonly isCompared = true,
     ) {}
 
     get isWaiting(): boolean {

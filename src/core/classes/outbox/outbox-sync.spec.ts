@@ -12,6 +12,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import { CoreSyncBlockedError } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
+import { CoreCanceledError } from '../errors/cancelederror';
 import { CoreSiteError } from '../errors/siteerror';
 import { CoreWSError } from '../errors/wserror';
 import type { SQLiteDB } from '../sqlitedb';
@@ -722,9 +723,16 @@ describe('work that waits to be sent', () => {
             const edits: Outbox<Post> = {
                 ...posts,
                 getItem: post => ({ ...posts.getItem(post), whole: 'story', label: async () => 'Hand in' }),
-                findNewer: async () => 'Changed since',
-                compare: async ({ content }) => ({ onSite: 'theirs', own: content }),
+                versions: {
+                    column: 'created',
+                    read: async ({ content }) => ({
+                        id: content.length * 10,
+                        reason: 'Changed since',
+                        compare: () => ({ onSite: 'theirs', own: content }),
+                    }),
+                },
             };
+            vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
             const editor = Object.assign(new TalkSync(), { outboxes: [edits] });
             sendPost = async ({ content }) => void site.push(content);
             await write('first', 1);
@@ -733,12 +741,12 @@ describe('work that waits to be sent', () => {
             await vi.waitFor(() => expect(showNews.mock.calls[0][0]).toMatchObject({ subHeader: 'Hand in' }));
             const [{ rows }] = await CoreRefusedWork.getAll(siteId);
 
-            await expect(editor.sendAgain(rows, siteId)).rejects.toThrow('Changed since');
+            await expect(editor.sendAgain(rows, siteId)).rejects.toBeInstanceOf(CoreCanceledError);
             expect(site).toEqual([]);
 
             const newer = await editor.findNewerWork(rows, siteId);
             expect(newer).toMatchObject({ reason: 'Changed since', onSite: 'theirs', own: 'first' });
-            await expect(editor.sendAgain(rows, siteId, newer)).rejects.toThrow('Changed since');
+            await expect(editor.sendAgain(rows, siteId, newer)).rejects.toBeInstanceOf(CoreCanceledError);
             expect(site).toEqual(['first']);
             expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([{ text: 'second', label: 'Hand in' }]);
         });

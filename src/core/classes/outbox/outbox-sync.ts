@@ -7,7 +7,7 @@ import { CoreSync } from '@core/services/sync';
 import { CoreEvents } from '@core/singletons/events';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { ignoreRefusal, isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
+import { isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider } from '../base-sync';
 import { CoreCanceledError } from '../errors/cancelederror';
 import type { CoreSite } from '../site/site';
@@ -142,20 +142,19 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         }
     }
 
-    /** Starts a sync for a row and waits a short time for the outcome. See `Delivery` for the two flags. */
+    /** Starts a sync for a row and waits a short time for the outcome. */
     private async startDelivery<Row extends object>(
         outbox: Outbox<Row, Result>,
         row: Row,
         siteId: string,
         isInForm = false,
-        isCompared = true,
     ): Promise<Partial<Result> | undefined> {
         if (!CoreNetwork.isOnline()) {
             return undefined;
         }
 
         const { syncId } = outbox.getItem(row);
-        const delivery = new Delivery(siteId, syncId, outbox.table, row, isInForm, isCompared);
+        const delivery = new Delivery(siteId, syncId, outbox.table, row, isInForm);
         const send = async (): Promise<void> => {
             // A sync that is already running may or may not include this row.
             await this.waitForSync(syncId, siteId);
@@ -223,17 +222,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     /** Asks the site for newer work that the refused rows would replace or act on. Resolves with the first conflict. */
     async findNewerWork(refused: RefusedRow[], siteId: string): Promise<NewerWork | undefined> {
         for (const { source, row } of refused) {
-            const outbox = this.getOutbox(source);
-            const stored = JSON.parse(row) as object;
-            const newer = await findNewerWork(outbox, stored, siteId);
+            const newer = await findNewerWork(this.getOutbox(source), JSON.parse(row) as object, siteId);
             if (newer) {
                 return newer;
-            }
-
-            const reason = await ignoreRefusal(outbox.findNewer?.(stored, siteId));
-
-            if (reason) {
-                return { row, reason, ...(await ignoreRefusal(outbox.compare?.(stored, siteId))) };
             }
         }
 
@@ -258,26 +249,23 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     private async startAgain(refused: RefusedRow[], siteId: string, confirmed?: NewerWork): Promise<Outcome<Result>[]> {
-        const rows: { outbox: Outbox<object, Result>; row: object; isCompared: boolean }[] = [];
+        const rows: { outbox: Outbox<object, Result>; row: object }[] = [];
 
         // Clear all refusals before sending anything, so that the rows keep their order.
         for (const { source, row } of refused) {
             const outbox = this.getOutbox(source);
             const stored = JSON.parse(row) as object;
-            const isCompared = row === confirmed?.row;
             await CoreRefusedWork.allow(source, stored, siteId);
             rows.push({
                 outbox,
-                row: isCompared
-                    ? await acceptVersion(await CoreSites.getSiteDb(siteId), outbox, stored, confirmed)
-                    : stored,
-                isCompared,
+                row:
+                    row === confirmed?.row
+                        ? await acceptVersion(await CoreSites.getSiteDb(siteId), outbox, stored, confirmed)
+                        : stored,
             });
         }
 
-        const outcomes = rows.map(({ outbox, row, isCompared }) =>
-            this.startDelivery(outbox, row, siteId, false, isCompared),
-        );
+        const outcomes = rows.map(({ outbox, row }) => this.startDelivery(outbox, row, siteId));
         await allPromises(outcomes);
 
         return Promise.all(outcomes);
@@ -434,7 +422,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         let refusal: unknown;
 
         try {
-            outcome = await this.sendAttempts.sendUnlessOnSite(waiting, !delivery?.isCompared, siteId);
+            outcome = await this.sendAttempts.sendUnlessOnSite(waiting, siteId);
             warnings.push(...(outcome?.warnings ?? []));
             Object.assign(result, { ...outcome, warnings: result.warnings });
         } catch (error) {

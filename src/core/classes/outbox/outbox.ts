@@ -96,7 +96,7 @@ export interface NewerWork extends Partial<Comparison> {
     /** Why the row wasn't sent, as a text for the user. */
     reason: string;
 
-    /** The id of the site's version, if the outbox has `versions`. The user's decision holds for this version only. */
+    /** The id of the site's version. The user's decision holds for this version only. */
     version?: string | number;
 }
 
@@ -204,18 +204,6 @@ export interface Outbox<Row extends object, Result extends SyncResult = SyncResu
      * version is read. If the user has neither seen nor written it, nothing is sent: the user compares both and decides.
      */
     versions?: SiteVersions<Row>;
-
-    /**
-     * The former way, for outboxes without `versions`.
-     *
-     * Checks for newer work on the site that the row must not replace, and returns the reason as a text for the user.
-     * Called for rows that have waited, and for refused rows that are sent again. The device's clock can be wrong: if
-     * the site returns a state to compare with, don't rely on times alone.
-     */
-    findNewer?(row: Row, siteId: string): Promise<string | undefined>;
-
-    /** Describes what `findNewer` has found, so that the user can decide whether to send the row anyway. */
-    compare?(row: Row, siteId: string): Promise<Comparison>;
 
     /**
      * Moves the draft of the row's form to the form that edits the new record on the site: see

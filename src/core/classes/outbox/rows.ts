@@ -343,8 +343,8 @@ const deleteAttempt = (outbox: AnyOutbox, row: object): SqlStatement => [
 ];
 
 /**
- * Deletes a row's send attempt, unless the user has changed the row since. In that case `findNewer` needs the attempt
- * to recognise the site's version as the user's own.
+ * Deletes a row's send attempt, unless the user has changed the row since. In that case the comparison needs the
+ * attempt to recognise the site's version as the user's own.
  */
 const deleteAttemptIfUnchanged = (
     outbox: AnyOutbox,

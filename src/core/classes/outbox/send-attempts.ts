@@ -58,14 +58,8 @@ export class SendAttempts<Result extends SyncResult> {
      * record is updated instead.
      *
      * Rejects with a `CoreOutdatedWorkError` if the site has newer work.
-     *
-     * @param checksNewer Whether to call `findNewer`. Outboxes with `versions` compare each time.
      */
-    async sendUnlessOnSite(
-        waiting: WaitingRow<Result>,
-        checksNewer: boolean,
-        siteId: string,
-    ): Promise<Partial<Result> | void> {
+    async sendUnlessOnSite(waiting: WaitingRow<Result>, siteId: string): Promise<Partial<Result> | void> {
         const { outbox, row } = waiting;
         const site = await CoreSites.getSite(siteId);
         const found = await this.findSentBefore(waiting, siteId);
@@ -76,12 +70,6 @@ export class SendAttempts<Result extends SyncResult> {
         // The site has this row. But if other versions were sent too, one of them may have overwritten it since.
         if (found && !(found.newId && others.length)) {
             return found;
-        }
-
-        const newer = checksNewer && (await ignoreRefusal(outbox.findNewer?.(row, siteId)));
-
-        if (newer) {
-            throw new CoreOutdatedWorkError(newer);
         }
 
         const id = found?.newId ?? (await this.findVersion(waiting, others, siteId));

@@ -1,27 +1,48 @@
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useApp } from '../../../testing/unit/app';
-import { confirmReplacing } from './newer-version';
+import { confirmReplacingText } from './newer-version';
 
 useApp();
 
-it('Nobody writes on, or leaves, while a slow site is asked for what it has', async () => {
-    const isBlocked = (): boolean => !!document.querySelector('ion-loading');
-    const wasBlocked: boolean[] = [];
+describe('A text that can’t wait on the device', () => {
+    const shown: unknown[] = [];
+    let onSite: string | undefined;
+    const confirm = (own: string): Promise<void> =>
+        confirmReplacingText({ known: '<p>Reeds</p>', own, readOnSite: async () => onSite }, 'site');
+    /** What the function does happens while the question is open. */
+    const decide = (decision: () => boolean): void => {
+        vi.spyOn(CoreDomUtils.instance, 'openModal').mockImplementation(async ({ componentProps }) => {
+            shown.push(componentProps?.['onSite']);
 
-    for (const isSlow of [false, true]) {
-        await confirmReplacing({
-            known: 'Reeds',
-            own: 'Reeds and rushes',
-            readOnSite: async () => {
-                if (isSlow) {
-                    await vi.waitFor(() => expect(isBlocked()).toBe(true), 5_000);
-                }
-                wasBlocked.push(isBlocked());
-
-                return 'Reeds';
-            },
+            return decision() as never;
         });
-        expect(isBlocked()).toBe(false);
-    }
+    };
 
-    expect(wasBlocked).toEqual([false, true]);
+    beforeEach(() => shown.splice(0));
+
+    it.each([
+        { title: 'has what the form began with', text: 'Reeds' },
+        { title: 'has the same already', text: '<p>Rushes</p>' },
+        { title: 'has deleted it', text: undefined },
+    ])('replaces nothing unseen if the site $title', async ({ text }) => {
+        decide(() => false);
+        onSite = text;
+
+        await confirm('Rushes');
+        expect(shown).toEqual([]);
+    });
+
+    it('replaces only what the user has seen', async () => {
+        onSite = 'Herons';
+        decide(() => {
+            const isFirst = onSite === 'Herons';
+            onSite = 'Herons and cranes';
+
+            return isFirst;
+        });
+
+        await expect(confirm('Rushes')).rejects.toBeInstanceOf(CoreCanceledError);
+        expect(shown).toEqual(['Herons', 'Herons and cranes']);
+    });
 });

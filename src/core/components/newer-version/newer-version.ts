@@ -7,19 +7,12 @@ import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
-import { CoreNetwork } from '@core/services/network';
 import type { RefusedWork } from '@core/services/refused-work';
-import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
-import { ignoreErrors, promiseWorks } from '@core/utils/promises';
-import { wait } from '@core/utils/timing';
-import { waitBriefly } from '@core/utils/wait-briefly';
-
-/** Most sites have answered by then, and no overlay blinks. Milliseconds. */
-const NOTICEABLE = 300;
+import { promiseWorks } from '@core/utils/promises';
 
 /** HTML of what people compare: all that the form can change. */
 interface Versions {
@@ -93,22 +86,6 @@ export class CoreNewerVersionComponent {
 /** The files of a version, as HTML. */
 export const describeFiles = (files: readonly FileItem[] = []): string =>
     files.map(file => `<p>${CoreTextUtils.escapeHTML(CoreFile.getFileName(file))}</p>`).join('');
-
-/**
- * Asks before something is replaced that somebody has changed on the site since the form was opened. Call it before the form
- * is sent, and before a loading modal, which would cover the question. Rejects silently when the user doesn't want that: the form stays as it is.
- *
- * Without an answer of the site it asks nothing: what is sent later is compared by `findNewer` of its outbox.
- */
-export async function confirmReplacing({ known, own, readOnSite }: Versions): Promise<void> {
-    const onSite = CoreNetwork.isOnline() && (await askSite(readOnSite));
-
-    if (typeof onSite !== 'string' || isSameContent(onSite, known) || isSameContent(onSite, own)) {
-        return;
-    }
-
-    await showComparison({ onSite, own });
-}
 
 /** The last question. Each is about other work, so they come one after the other. */
 let lastQuestion: Promise<unknown> = Promise.resolve();
@@ -200,15 +177,4 @@ async function showComparison(componentProps: Partial<CoreNewerVersionComponent>
     if (!replaces) {
         throw new CoreCanceledError();
     }
-}
-
-/**
- * Asks the site something before a form is sent, and resolves with nothing when it doesn't answer. On a slow site, what people
- * write or throw away meanwhile would be sent all the same, or not: they wait.
- */
-export async function askSite<Answer>(read: () => Promise<Answer>): Promise<Answer | undefined> {
-    const answer = waitBriefly(ignoreErrors(read()), CoreSites.getCurrentSite());
-    const isSoon = await Promise.race([answer.then(() => true), wait(NOTICEABLE)]);
-
-    return isSoon ? answer : CoreDomUtils.whileLoading(() => answer, 'core.sending');
 }

@@ -88,7 +88,7 @@ export class CoreRefusedWorkComponent implements OnDestroy, OnInit {
         if (newer) {
             await confirmSendingAnyway(work, newer);
         } else if (work.isoutdated) {
-            // Some outboxes stop reporting newer work once the device has cached it, but the user hasn't agreed to replace it.
+            // The site has nothing to show beside it: the attempt of a lesson was finished on another device, for example.
             await confirmSendingAnyway(work, { row: work.row, reason: work.reason });
         }
 

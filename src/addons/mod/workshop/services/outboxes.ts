@@ -45,10 +45,7 @@ interface WorkshopRow {
 }
 
 /** What is special about one kind of work in workshops. */
-interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<
-    Outbox<Row>,
-    'compare' | 'findNewer' | 'isOnSite' | 'versions'
-> {
+interface WorkshopWork<Row extends WorkshopRow, OnSite> extends Omit<Outbox<Row>, 'isOnSite' | 'versions'> {
     /** Asks the site what it has now. */
     readOnSite(row: Row, siteId: string): Promise<OnSite>;
 
