@@ -205,13 +205,16 @@ class Walk implements Hands {
         const steps = this.log.length;
         this.lock(kind);
         await this.app.setOffline(false);
-        await this.until(
-            'a refusal',
-            async () =>
+        await this.until('a refusal', async () => {
+            // Who is still in a field only sees a toast. The alert comes when they leave the field.
+            await this.page.evaluate(() => (document.activeElement as HTMLElement | null)?.blur());
+
+            return (
                 this.log.slice(steps).some(event => event.startsWith('read: ')) ||
                 // It was there already.
-                this.findOnSite(kind).at(-1) === preparation.result,
-        );
+                this.findOnSite(kind).at(-1) === preparation.result
+            );
+        });
         this.setFaults();
     }
 
