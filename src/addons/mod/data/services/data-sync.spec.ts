@@ -7,6 +7,7 @@ import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { DATA_RATINGS } from '@core/site-protocol/data';
+import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../testing/unit/account';
 import { openDatabases } from '../../../../testing/unit/databases';
@@ -22,6 +23,7 @@ import { AddonModDataOffline } from './data-offline';
 import { AddonModDataSync } from './data-sync';
 import { ADDON_MOD_DATA_OFFLINE_SITE_SCHEMA, DATA_ENTRY_TABLE } from './database/data';
 import { AddonModDataHelper } from './entries';
+import { DATA_ENTRY_CHANGED } from './events';
 import type { DatabaseActivity, DatabaseEntry, DatabaseField } from './types';
 
 const NAME = { id: 1, type: 'text', name: 'Name', description: '', required: true } satisfies DatabaseField;
@@ -386,9 +388,14 @@ describe('What people do with entries', () => {
         const { entry } = await AddonModDataHelper.fetchEntry(DATABASE, [NAME, PHOTO], HERON);
         Object.assign(entries[0], { name: 'Nonsense', timemodified: 200 });
 
+        const isAnnounced = vi.fn();
+        const observer = CoreEvents.on(DATA_ENTRY_CHANGED, isAnnounced, siteId);
+        onTestFinished(() => observer.off());
+
         await AddonModDataHelper.approveOrDisapproveEntry(DATABASE, HERON, true, siteId, entry);
         await AddonModDataHelper.deleteEntry(DATABASE, HERON, siteId, entry);
         expect(ask).toHaveBeenCalledTimes(2);
+        expect(isAnnounced).toHaveBeenCalledWith(expect.objectContaining({ entryId: HERON, deleted: false }));
         expect(ask.mock.calls[0][0].componentProps).toMatchObject({
             onSite: expect.stringContaining('Nonsense') as string,
         });

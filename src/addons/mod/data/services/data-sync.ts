@@ -166,13 +166,10 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             if (own) {
                 await addStoredFiles(own, row, siteId);
             }
-            const known = [knownentry, own && !hasNewFiles(row) ? describeEntry(fields, own) : null];
-            if (
-                !isUnclear &&
-                onSite.some(({ contents }) =>
-                    known.some(text => text !== null && isSameContent(text, describeEntry(fields, contents))),
-                )
-            ) {
+            const isOnSite = (text: string): boolean =>
+                onSite.some(({ contents }) => isSameContent(text, describeEntry(fields, contents)));
+            const hasSame = own && !hasNewFiles(row) && isOnSite(describeEntry(fields, own));
+            if (!isUnclear && (hasSame || (knownentry !== null && isOnSite(knownentry)))) {
                 return undefined;
             }
 

@@ -303,12 +303,21 @@ export class AddonModDataHelperProvider {
     }
 
     private async deliver(row: DatabaseOfflineRow, siteId: string): Promise<boolean> {
-        const isSent = await AddonModDataSync.deliver(DATA_ACTIONS, row, siteId);
-        if (!isSent) {
-            this.announce(row.dataid, row.entryid, row.action === 'delete', siteId);
-        }
+        const { action, dataid, entryid } = row;
 
-        return isSent;
+        try {
+            const isSent = await AddonModDataSync.deliver(DATA_ACTIONS, row, siteId);
+            if (!isSent) {
+                this.announce(dataid, entryid, action === 'delete', siteId);
+            }
+
+            return isSent;
+        } catch (error) {
+            // The site may have a newer version of the entry. Open pages have to show it before the user decides again.
+            this.announce(dataid, entryid, false, siteId);
+
+            throw error;
+        }
     }
 
     private announce(dataId: number, entryId: number, deleted: boolean, siteId: string): void {
