@@ -162,6 +162,15 @@ export async function readLocalEvent(id: number, siteId?: string): Promise<Calen
     return fromRow(await db.getRecord<CalendarEventRow>(EVENTS_TABLE, { id }));
 }
 
+export async function readLocalEvents(
+    conditions: Partial<CalendarEventRow> = {},
+    siteId?: string,
+): Promise<CalendarEventRow[]> {
+    const db = await CoreSites.getSiteDb(siteId);
+
+    return db.getRecords<CalendarEventRow>(EVENTS_TABLE, conditions);
+}
+
 async function readRows(ids: number[], siteId: string): Promise<Map<number, CalendarEventRow>> {
     const db = await CoreSites.getSiteDb(siteId);
     const { sql, params } = db.whereClauseList('id', ids);

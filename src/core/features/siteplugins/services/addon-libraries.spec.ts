@@ -98,6 +98,7 @@ const OFFLINE: Call[] = [
     ['AddonCalendarOffline.getAllEventsIds', [], [4, expect.any(Number)]],
     ['AddonCalendar.storeEventInLocalDb', [EVENT, { addDefaultReminder: false }]],
     ['AddonCalendar.getEventFromLocalDb', [4], like({ name: 'Field trip' })],
+    ['AddonCalendar.getAllEventsFromLocalDb', [], one({ id: 4 })],
     ['AddonCalendarHelper.getEventIcon', ['course'], 'fas-graduation-cap'],
     ['AddonCalendarHelper.getOfflineMonthWeeks', [2026, 2], like({ weeks: expect.any(Array) })],
 
@@ -161,6 +162,12 @@ const ONLINE: Call[] = [
     ['AddonModChat.invalidateAllSessions', [3]],
     ['AddonModBBB.getBBB', [COURSE, 40], like({ id: 4 })],
     ['AddonModBBB.invalidateRecordings', [4, 0]],
+    [
+        'AddonModBook.getTocList',
+        [[{ content: '[{"title":"One","href":"12/index.html"}]' }]],
+        one({ id: 12, title: 'One' }),
+    ],
+    ['AddonModResource.logView', [5, 'Tide table'], undefined, { resourceid: '5' }],
     ['AddonModLti.isLaunchViaSiteDisabled', [], false],
     ['AddonModQuiz.getQuizByField', [COURSE, 'id', 5], like({ coursemodule: 55 })],
 ];
@@ -234,6 +241,7 @@ describe('what plug-ins call, with the parameters that they have always given', 
             mod_survey_submit_answers: () => ({ status: true, warnings: [] }),
             mod_chat_get_chats_by_courses: list('chats', { id: 3, coursemodule: 30 }),
             mod_bigbluebuttonbn_get_bigbluebuttonbns_by_courses: list('bigbluebuttonbns', { id: 4, coursemodule: 40 }),
+            mod_resource_view_resource: () => ({ status: true }),
             mod_quiz_get_quizzes_by_courses: list('quizzes', { id: 5, coursemodule: 55 }),
         });
         vi.spyOn(CoreLocalNotifications.instance, 'schedule').mockResolvedValue();

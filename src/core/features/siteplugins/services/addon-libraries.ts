@@ -49,7 +49,9 @@ export const ADDON_LIBRARIES = {
     AddonMessagesOffline: lazy(
         async () => (await import('@addons/messages/services/messages-offline')).AddonMessagesOffline,
     ),
-    AddonMessagesSync: lazy(async () => (await import('@addons/messages/services/messages-sync')).AddonMessagesSync),
+    AddonMessagesSync: lazy(async () => (await import('@addons/messages/services/messages-sync')).AddonMessagesSync, {
+        syncAllDiscussions: syncAll,
+    }),
     AddonModAssign: lazy(async () => (await import('./libraries/assign')).ASSIGN),
     AddonModAssignHelper: lazy(
         async () => (await import('@addons/mod/assign/services/assign-helper')).AddonModAssignHelper,
@@ -57,12 +59,7 @@ export const ADDON_LIBRARIES = {
     AddonModAssignOffline: lazy(async () => (await import('./libraries/assign')).ASSIGN_OFFLINE),
     AddonModAssignSync: lazy(async () => (await import('./libraries/assign')).ASSIGN_SYNC),
     AddonModBBB: lazy(async () => (await import('./libraries/activities')).BBB),
-    AddonModBook: lazy(async () => (await import('@addons/mod/book/services/book')).AddonModBook, {
-        getBook: 'getActivity',
-        getBookByField: 'getActivityByField',
-        invalidateBookData: 'invalidateActivities',
-        logView: 'logChapterView',
-    }),
+    AddonModBook: lazy(async () => (await import('./libraries/activities')).BOOK),
     AddonModChat: lazy(async () => (await import('./libraries/activities')).CHAT),
     AddonModChoice: lazy(async () => (await import('@addons/mod/choice/services/choice')).AddonModChoice, {
         getChoiceByDataKey: 'getActivityByField',
@@ -74,11 +71,7 @@ export const ADDON_LIBRARIES = {
     AddonModForum: lazy(async () => (await import('./libraries/forum')).FORUM),
     AddonModForumOffline: lazy(async () => (await import('./libraries/forum')).FORUM_OFFLINE),
     AddonModForumSync: lazy(async () => (await import('./libraries/forum')).FORUM_SYNC),
-    AddonModImscp: lazy(async () => (await import('@addons/mod/imscp/services/imscp')).AddonModImscp, {
-        getImscp: 'getActivity',
-        getImscpByKey: 'getActivityByField',
-        invalidateImscpData: 'invalidateActivities',
-    }),
+    AddonModImscp: lazy(async () => (await import('./libraries/activities')).IMSCP),
     AddonModLti: lazy(async () => (await import('./libraries/activities')).LTI),
     AddonModPage: lazy(async () => (await import('@addons/mod/page/services/page')).AddonModPage),
     AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz, {
@@ -88,7 +81,7 @@ export const ADDON_LIBRARIES = {
     AddonModQuizHelper: lazy(async () => (await import('@addons/mod/quiz/services/quiz-helper')).AddonModQuizHelper),
     AddonModQuizOffline: lazy(async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline),
     AddonModQuizSync: lazy(async () => (await import('./libraries/activities')).QUIZ_SYNC),
-    AddonModResource: lazy(async () => (await import('@addons/mod/resource/services/resource')).AddonModResource),
+    AddonModResource: lazy(async () => (await import('./libraries/activities')).RESOURCE),
     AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey, {
         getSurvey: 'getActivity',
         getSurveyById: (surveys, courseId: number, surveyId: number, options?: ActivityWsOptions) =>

@@ -1,14 +1,20 @@
 import { AddonModBBB } from '@addons/mod/bigbluebuttonbn/services/bigbluebuttonbn';
+import { AddonModBook } from '@addons/mod/book/services/book';
+import { type BookChapterEntry, getContentsMap, getTocList } from '@addons/mod/book/services/book-contents';
 import { AddonModChat } from '@addons/mod/chat/services/chat';
 import { AddonModChoiceOffline } from '@addons/mod/choice/services/choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from '@addons/mod/choice/services/choice-sync';
+import { AddonModImscp } from '@addons/mod/imscp/services/imscp';
+import { createItemList } from '@addons/mod/imscp/services/package-contents';
 import { AddonModLti } from '@addons/mod/lti/services/lti';
 import { AddonModQuizSync } from '@addons/mod/quiz/services/quiz-sync';
 import type { QuizRecord } from '@addons/mod/quiz/services/types';
+import { AddonModResource } from '@addons/mod/resource/services/resource';
 import type { SurveyAnswer } from '@addons/mod/survey/services/survey';
 import { AddonModSurveyOffline } from '@addons/mod/survey/services/survey-offline';
 import { AddonModSurveySync, SURVEY_ANSWERS } from '@addons/mod/survey/services/survey-sync';
 import { getAnswerSyncId } from '@core/features/course/classes/activity-answers';
+import type { ModuleContentFile } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { adapt } from './adapt';
 import { discardRows, getOwner, readRows, syncAll } from './stored-work';
@@ -32,6 +38,27 @@ export const BBB = adapt(AddonModBBB, {
     invalidateRecordings: (meetings, id: number, _groupId?: number, siteId?: string) =>
         forgetDetails(meetings, id, siteId),
     invalidateAllGroupsRecordings: forgetDetails,
+});
+
+export const BOOK = adapt(AddonModBook, {
+    getBook: 'getActivity',
+    getBookByField: 'getActivityByField',
+    getContentsMap: (_, contents: ModuleContentFile[]) => getContentsMap(contents),
+    getFirstChapter: (_, chapters?: BookChapterEntry[]) => chapters?.at(0)?.id,
+    getTocList: (_, contents: ModuleContentFile[]) => getTocList(contents),
+    invalidateBookData: 'invalidateActivities',
+    logView: 'logChapterView',
+});
+
+export const IMSCP = adapt(AddonModImscp, {
+    createItemList: (_, contents: ModuleContentFile[]) => createItemList(contents),
+    getImscp: 'getActivity',
+    getImscpByKey: 'getActivityByField',
+    invalidateImscpData: 'invalidateActivities',
+});
+
+export const RESOURCE = adapt(AddonModResource, {
+    logView: (files, id: number, _name?: string, siteId?: string) => files.logView(id, siteId),
 });
 
 export const CHAT = adapt(AddonModChat, {

@@ -2,7 +2,12 @@ import { AddonCalendar, AddonCalendarProvider, type CalendarSubmitOptions } from
 import { AddonCalendarEventIcons, AddonCalendarHelper } from '@addons/calendar/services/calendar-helper';
 import { AddonCalendarOffline, type CalendarEventFormData } from '@addons/calendar/services/calendar-offline';
 import { AddonCalendarSync, CHANGED_EVENTS, DELETED_EVENTS } from '@addons/calendar/services/calendar-sync';
-import { followEvent, readLocalEvent, storeEvents } from '@addons/calendar/services/calendar/local-events';
+import {
+    followEvent,
+    readLocalEvent,
+    readLocalEvents,
+    storeEvents,
+} from '@addons/calendar/services/calendar/local-events';
 import type { AddonCalendarEventType, CalendarEventData } from '@addons/calendar/services/types';
 import { CoreConstants } from '@core/constants';
 import { CoreCourses } from '@core/features/courses/services/courses';
@@ -12,8 +17,11 @@ import { CALENDAR_DURATIONS } from '@core/site-protocol/calendar';
 import { CorePath } from '@core/singletons/path';
 import { dayjs } from '@core/utils/dates';
 import { ignoreErrors } from '@core/utils/promises';
+import { CoreSitePlugins } from '../siteplugins';
 import { adapt } from './adapt';
 import { readRows, syncAll } from './stored-work';
+
+const ACCESS_INFORMATION = 'core_calendar_get_calendar_access_information';
 
 /** As plug-ins know the form: only the first three are a must, and the description is a record, as on the site. */
 type EventForm = Pick<CalendarEventFormData, 'name' | 'timestart' | 'eventtype'> &
@@ -58,11 +66,8 @@ export const CALENDAR = adapt(AddonCalendar, {
     ) => limitTo(await calendar.getUpcomingEvents(ignoreCache, siteId), courseId, categoryId),
     getEventsList: readPeriod,
 
-    async getAccessInformation(_, courseId?: number, siteId?: string) {
-        const site = await CoreSites.getSite(siteId);
-
-        return site.read('core_calendar_get_calendar_access_information', courseId ? { courseid: courseId } : {});
-    },
+    getAccessInformation: (_, courseId?: number, siteId?: string) =>
+        CoreSitePlugins.callWS(ACCESS_INFORMATION, courseId ? { courseid: courseId } : {}, {}, siteId),
     async getAllowedEventTypes(calendar, courseId?: number, siteId?: string) {
         const types = await calendar.getAllowedEventTypes(courseId, siteId);
 
@@ -105,6 +110,9 @@ export const CALENDAR = adapt(AddonCalendar, {
 
     // The copies on the device.
     getEventFromLocalDb: (_, id: number, siteId?: string) => readLocalEvent(id, siteId),
+    getAllEventsFromLocalDb: (_, siteId?: string) => readLocalEvents({}, siteId),
+    getLocalEventsByRepeatIdFromLocalDb: (_, repeatid: number, siteId?: string) =>
+        readLocalEvents({ repeatid }, siteId),
     storeEventInLocalDb: (_, event: CalendarEventData, { siteId, addDefaultReminder }: StoreOptions = {}) =>
         storeEvents([event], siteId, addDefaultReminder === false),
     storeEventsInLocalDB: (_, events: CalendarEventData[], { siteId, addDefaultReminder }: StoreOptions = {}) =>
@@ -128,6 +136,8 @@ export const CALENDAR = adapt(AddonCalendar, {
     invalidateUpcomingEvents: (calendar, _courseId?: number, _categoryId?: number, siteId?: string) =>
         calendar.invalidateEvents(siteId),
     invalidateAllowedEventTypes: (calendar, _courseId?: number, siteId?: string) => calendar.invalidateEvents(siteId),
+    invalidateAccessInformation: (_, _courseId?: number, siteId?: string) =>
+        CoreSitePlugins.invalidateAllCallWSForMethod(ACCESS_INFORMATION, siteId),
     invalidateLookAhead: 'invalidateTimeFormat',
 });
 
