@@ -124,11 +124,9 @@ test('A policy that only the site can show is agreed to there', async ({ app, si
     await expect(page).toHaveURL(/\/main\//);
     // While a notice covers the page, the way back would only close that.
     await expect(page.getByRole('heading', { name: 'Riverside College' })).toBeVisible();
-    // The page for signing in is no place to go back to. Playwright's own way back would wait for one.
-    await page.evaluate(() => history.back());
-    await page.waitForTimeout(1000);
-    await expect(page).toHaveURL(/\/main\//);
-    await expect(page.getByRole('heading', { name: 'Riverside College' })).toBeVisible();
+    // The pages for signing in are no place to go back to: the way back leads out of the app.
+    await page.goBack();
+    await expect(page).toHaveURL('about:blank');
 });
 
 test('A forgotten password is asked for without leaving the app', async ({ app, site }) => {
