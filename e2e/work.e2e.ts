@@ -350,7 +350,9 @@ class Walk implements Hands {
     private async prepare(kind: Kind): Promise<Preparation | undefined> {
         this.text = this.createText();
         const { path } = DEEDS[kind];
-        await this.app.open(typeof path === 'string' ? path : path(this.person.id));
+        const open = (): Promise<unknown> => this.app.open(typeof path === 'string' ? path : path(this.person.id));
+        // If the app is just leading to something that was refused, that cancels the first attempt.
+        await open().catch(open);
         const preparation = await DEEDS[kind].prepare(this);
         this.person.known.add(kind);
 
