@@ -10,7 +10,7 @@ import {
     EVALUATE_ASSESSMENTS_TABLE,
     EVALUATE_SUBMISSIONS_TABLE,
     OFFLINE_SITE_SCHEMA,
-    SUBMISSIONS_TABLE,
+    SUBMISSIONS_TO_SEND,
 } from './services/database/workshop';
 import { AddonModWorkshopPrefetchHandler } from './services/handlers/prefetch';
 
@@ -31,9 +31,10 @@ export const AddonModWorkshopModule = makeEnvironmentProviders([
         instanceIdParam: 'w',
         getLinkOptions: ({ group }) => ({ params: { group: Number(group) || undefined } }),
         schemas: [OFFLINE_SITE_SCHEMA],
-        outboxes: [ASSESSMENTS_TABLE, EVALUATE_ASSESSMENTS_TABLE, EVALUATE_SUBMISSIONS_TABLE, SUBMISSIONS_TABLE].map(
-            table => ({ table }),
-        ),
+        outboxes: [
+            SUBMISSIONS_TO_SEND,
+            ...[ASSESSMENTS_TABLE, EVALUATE_ASSESSMENTS_TABLE, EVALUATE_SUBMISSIONS_TABLE].map(table => ({ table })),
+        ],
         loadSync: async () => (await import('./services/workshop-sync')).AddonModWorkshopSync,
     }),
     provideTemplateParts(

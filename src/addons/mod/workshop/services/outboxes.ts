@@ -14,7 +14,7 @@ import {
     ASSESSMENTS_TABLE,
     EVALUATE_ASSESSMENTS_TABLE,
     EVALUATE_SUBMISSIONS_TABLE,
-    SUBMISSIONS_TABLE,
+    SUBMISSIONS_TO_SEND,
     type WorkshopAssessmentEvaluationRow,
     type WorkshopAssessmentRow,
     type WorkshopSubmissionEvaluationRow,
@@ -127,11 +127,8 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
 }
 
 export const SUBMISSIONS = createOutbox<WorkshopSubmissionRow, WorkshopSubmission | undefined>({
-    table: SUBMISSIONS_TABLE,
+    ...SUBMISSIONS_TO_SEND,
     readAgain: readOwnAgain,
-    // A deletion makes the change needless that waits beside it.
-    order: "CASE action WHEN 'delete' THEN 0 ELSE 1 END",
-    isOrdered: true,
     newerText: 'addon.mod_workshop.warningsubmissionmodified',
     getVersion: getSubmissionVersion,
 

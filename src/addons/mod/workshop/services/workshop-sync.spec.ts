@@ -476,7 +476,16 @@ describe('Work in workshops that waits', () => {
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toMatchObject([{ content: 'New' }]);
 
         await offline(remove);
+        // What the user has thrown away isn't handed in, either.
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_workshop_delete_submission'
+                ? { body: { exception: 'site_exception', errorcode: 'locked', message: 'Not now' } }
+                : server.answer(request);
         await sync();
+        expect([sent, await getReasons()]).toEqual([['add'], ['Not now']]);
+
+        network.answer = server.answer;
+        await remove();
         expect(sent).toEqual(['add', 'delete']);
         expect(await AddonModWorkshopOffline.getSubmissions(WORKSHOP)).toEqual([]);
         expect(await getReasons()).toEqual([]);

@@ -18,6 +18,7 @@ import type { FileEntry } from '@core/native/file-system';
 import { CoreAnalytics, CoreAnalyticsEventType } from '@core/services/analytics';
 import type { FileItem } from '@core/services/file-helper';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreOutboxJob } from '@core/services/outbox-job';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
@@ -251,6 +252,8 @@ export class AddonModWorkshopSubmissionPage implements CanLeave, OnDestroy, OnIn
 
     protected async undoDelete(): Promise<void> {
         await AddonModWorkshopSync.discard(SUBMISSIONS_TABLE, this.rows[0], this.siteId);
+        // A change may have waited for the decision.
+        CoreOutboxJob.sendSoon();
     }
 
     protected isLocal(file: FileItem): file is FileEntry {

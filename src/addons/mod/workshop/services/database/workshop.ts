@@ -1,9 +1,21 @@
+import type { WaitingRows } from '@core/classes/outbox/outbox';
 import type { SiteSchema } from '@core/services/sites/schemas';
 
 export const SUBMISSIONS_TABLE = 'addon_mod_workshop_submissions';
 export const ASSESSMENTS_TABLE = 'addon_mod_workshop_assessments';
 export const EVALUATE_SUBMISSIONS_TABLE = 'addon_mod_workshop_evaluate_submissions';
 export const EVALUATE_ASSESSMENTS_TABLE = 'addon_mod_workshop_evaluate_assessments';
+
+/**
+ * The submission rows to send. A change that the user made before deleting the submission stays on the device, but is sent
+ * only if they take the deletion back.
+ */
+export const SUBMISSIONS_TO_SEND: WaitingRows = {
+    table: SUBMISSIONS_TABLE,
+    where:
+        "action = 'delete' OR workshopid NOT IN " +
+        `(SELECT workshopid FROM ${SUBMISSIONS_TABLE} WHERE action = 'delete')`,
+};
 
 /** What all of the tables have. */
 interface WorkshopWorkRow {
