@@ -11,6 +11,7 @@ import {
 } from '@angular/core';
 import { CoreContextMenuComponent } from '@core/components/context-menu/context-menu';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreLogger } from '@core/singletons/logger';
@@ -136,7 +137,7 @@ export class CoreNavBarButtonsComponent implements OnInit, OnDestroy {
         const menu = createComponent(CoreContextMenuComponent, { environmentInjector: this.injector });
         this.appRef.attachView(menu.hostView);
         // An icon that is in the page before it has its picture looks for one by its name, and shows that it has found none.
-        menu.changeDetectorRef.detectChanges();
+        NgZone.run(() => menu.changeDetectorRef.detectChanges());
         this.createdMainContextMenuElement = menu.location.nativeElement as HTMLElement;
         this.element.append(this.createdMainContextMenuElement);
         onRemoved(container, () => menu.destroy());

@@ -63,7 +63,7 @@ describe('The page to sign in again', () => {
         expect(page.siteInfo).toMatchObject({ fullname: 'Ana Lopes', siteName: 'Campus', loggedOut: true });
         await logIn(page, 'ana-password');
 
-        expect(goHome).toHaveBeenCalledExactlyOnceWith({ params: { redirectPath: 'course/5' } });
+        expect(goHome).toHaveBeenCalledExactlyOnceWith({ siteId: site.getId(), params: { redirectPath: 'course/5' } });
         expect(page.credForm.value).toEqual({ password: '' });
         expect(await CoreSites.getSiteFromDB(site.getId())).toMatchObject({ token: `ana-token-${server.session}` });
         expect(CoreSites.isLoggedIn()).toBe(true);
@@ -77,13 +77,13 @@ describe('The page to sign in again', () => {
         await Router.navigateByUrl(`/login/reconnect?siteId=${site.getId()}&redirectPath=course/7`);
         await logIn(page, 'ana-password');
 
-        expect(goHome).toHaveBeenCalledExactlyOnceWith({ params: { redirectPath: 'course/7' } });
+        expect(goHome).toHaveBeenCalledExactlyOnceWith({ siteId: site.getId(), params: { redirectPath: 'course/7' } });
     });
 
     it('goes home when the user was going nowhere', async () => {
         await logIn(await open(), 'ana-password');
 
-        expect(goHome).toHaveBeenCalledExactlyOnceWith({ params: undefined });
+        expect(goHome).toHaveBeenCalledExactlyOnceWith({ siteId: site.getId(), params: undefined });
     });
 
     it('stays, and counts, after a wrong password', async () => {
