@@ -101,6 +101,15 @@ describe('dialogs', () => {
         expect(await Promise.all(answers)).toEqual(['yes', 'no']);
     });
 
+    it('shows markup in the names of a question as text', async () => {
+        const names = { $a: { grade: '<i>9</i>', maxgrade: 10 } };
+        const answer = CoreDomUtils.showDeleteConfirm('addon.mod_quiz.outofshort', names).catch(() => undefined);
+
+        await vi.waitFor(() => expect(findAll('ion-alert')[0]?.textContent).toContain('<i>9</i> out of 10'));
+        await press('Cancel');
+        await answer;
+    });
+
     it('settles each question, also one that was open already', async () => {
         const answers = [1, 2].map(() =>
             CoreDomUtils.showPrompt('Your name?', undefined, 'Name', 'text').then(

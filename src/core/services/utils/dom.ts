@@ -124,11 +124,9 @@ export class CoreDomUtilsProvider {
         translateArgs: Record<string, unknown> = {},
         options: AlertOptions = {},
     ): Promise<void> {
-        const args = Object.entries(translateArgs).map(([name, value]) => [name, CoreTextUtils.escapeHTML(value)]);
-
         await confirm(
             this.alerts,
-            { ...options, message: Translate.instant(translateMessage, Object.fromEntries(args)) },
+            { ...options, message: Translate.instant(translateMessage, escapeAll(translateArgs)) },
             { text: Translate.instant('core.delete'), role: 'destructive' },
         );
     }
@@ -606,3 +604,13 @@ export class CoreDomUtilsProvider {
 }
 
 export const CoreDomUtils = makeSingleton(CoreDomUtilsProvider);
+
+/** Makes the values of a text safe to stand in HTML, also those that it names by "$a.name". */
+function escapeAll(values: object): Record<string, unknown> {
+    return Object.fromEntries(
+        Object.entries(values).map(([name, value]) => [
+            name,
+            typeof value === 'object' && value ? escapeAll(value) : CoreTextUtils.escapeHTML(value),
+        ]),
+    );
+}
