@@ -55,8 +55,11 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     await event.getByRole('button', { name: 'Back' }).click();
 
     await day.getByRole('button', { name: 'Back' }).click();
-    await calendar.getByRole('button', { name: 'Next', exact: true }).click();
-    await expect(calendar.getByText('The events could not be loaded.')).toBeVisible();
+    // On a slow machine, the app has also read the next month, in case the site's days begin at another time.
+    await expect(async () => {
+        await calendar.getByRole('button', { name: 'Next', exact: true }).click();
+        await expect(calendar.getByText('The events could not be loaded.')).toBeVisible({ timeout: 3000 });
+    }).toPass();
 
     // A moment later it would go by itself.
     await calendar.getByRole('button', { name: 'Display options' }).click();
