@@ -127,7 +127,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             const held = await CoreRefusedWork.getAll(siteId, { component: this.component });
             const work = held.find(({ rows }) => rows.some(({ row }) => row === newer.row));
             const { askToReplace } = await import('@core/components/newer-version/newer-version');
-            if (work && (await askToReplace(newer, work.label ?? ''))) {
+            if (work && (await askToReplace(newer, work.label ?? '', isNew))) {
                 return this.sendOrAsk(() => this.startAgain(work.rows, siteId, newer), siteId, isNew);
             }
             // What the user has written stays on the device, unless its form has it. An action that they no longer want is

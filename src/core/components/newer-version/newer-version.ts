@@ -94,15 +94,23 @@ let lastQuestion: Promise<unknown> = Promise.resolve();
  * Shows newer work on the site to a user who is saving or doing something. Resolves with whether to send theirs in spite of it.
  *
  * @param label Names an action that saves no text of the user's own.
+ * @param isInForm Whether the user has just saved a form, and can go on editing.
  */
-export async function askToReplace({ onSite, own, reason }: NewerWork, label: string): Promise<boolean> {
+export async function askToReplace(
+    { onSite, own, reason }: NewerWork,
+    label: string,
+    isInForm = true,
+): Promise<boolean> {
     const isAction = own === undefined;
     const question = lastQuestion.then(() =>
         promiseWorks(
             showComparison({
                 onSite,
                 own,
-                ...(isAction && { reason: capitalize(reason), cancelText: Translate.instant('core.cancel') }),
+                ...((isAction || !isInForm) && {
+                    reason: capitalize(reason),
+                    cancelText: Translate.instant('core.cancel'),
+                }),
                 ...(isAction && label && { confirmText: label }),
             }),
         ),
