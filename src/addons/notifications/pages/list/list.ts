@@ -9,6 +9,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreMainMenuDeepLinkManager } from '@core/features/mainmenu/classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '@core/features/mainmenu/components/user-menu-button/user-menu-button';
 import { CorePushNotificationsDelegate } from '@core/features/pushnotifications/services/push-delegate';
+import { CoreUserProvider } from '@core/features/user/services/user';
 import { CoreTimeAgoPipe } from '@core/pipes/time-ago';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -60,6 +61,9 @@ export class AddonNotificationsListPage implements AfterViewInit, OnDestroy {
         },
     });
     canMarkAllNotificationsAsRead = false;
+
+    /** Named on the notification's own page. In the list, the name would stand in most rows. */
+    protected readonly noReplyUserId = CoreUserProvider.USER_NOREPLY_USER;
 
     private isDestroyed = false;
     private listeners: ListenerHandle[] = [];
