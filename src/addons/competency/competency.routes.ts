@@ -54,10 +54,7 @@ const getCourseCompetenciesRoute = (hasHeader: boolean): Route => ({
 export const AddonCompetencyLearningPlansLazyModule: Routes = [
     {
         path: '',
-        ...renewedPageRoute(
-            ['userId'],
-            async () => (await import('./pages/plan-list/plan-list')).AddonCompetencyPlanListPage,
-        ),
+        loadComponent: async () => (await import('./pages/plan-list/plan-list')).AddonCompetencyPlanListPage,
         children: conditionalRoutes([getPlanRoute(':planId')], () => CoreScreen.isTablet),
     },
     ...conditionalRoutes([getPlanRoute(':planId')], () => CoreScreen.isMobile),

@@ -23,13 +23,11 @@ import type { LearningPlan } from '../../services/types';
     templateUrl: './plan-list.html',
 })
 export class AddonCompetencyPlanListPage implements OnInit {
-    private readonly route = inject(ActivatedRoute);
-
     readonly plans = new CoreListItemsManager<LearningPlan, AddonCompetencyPlansSource>(
         CoreRoutedItemsManagerSourcesTracker.getOrCreateSource(AddonCompetencyPlansSource, [
-            CoreNavigator.getRouteNumberParam('userId', { route: this.route }),
+            CoreNavigator.getRouteNumberParam('userId', { route: inject(ActivatedRoute) }),
         ]),
-        this.route,
+        AddonCompetencyPlanListPage,
     );
 
     protected readonly loader = new CoreLoader({
