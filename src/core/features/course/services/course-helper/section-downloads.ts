@@ -2,6 +2,7 @@ import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreConstants, type DownloadStatus } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -142,13 +143,14 @@ export async function prefetchSection(
     courseId: number,
     sections?: SectionWithDownload[],
 ): Promise<void> {
+    const siteId = CoreSites.getCurrentSiteId();
     if (!isAllSections(section)) {
         try {
             await prefetchSingleSectionIfNeeded(section, courseId);
         } finally {
+            void ignoreErrors(nameLeftOut([section], courseId, siteId));
             await calculateSectionStatus(section, courseId, false, false);
         }
-        void ignoreErrors(nameLeftOut([section], courseId));
 
         return;
     }
@@ -178,12 +180,12 @@ export async function prefetchSection(
         section.canCheckUpdates = true;
     } finally {
         section.isDownloading = false;
+        void ignoreErrors(nameLeftOut(sections, courseId, siteId));
     }
-    void ignoreErrors(nameLeftOut(sections, courseId));
 }
 
 /** Tells which activities of the sections have to be downloaded by themselves. */
-async function nameLeftOut(sections: CourseSectionRecord[], courseId: number): Promise<void> {
+async function nameLeftOut(sections: CourseSectionRecord[], courseId: number, siteId: string): Promise<void> {
     const modules = sections
         .filter(section => !isAllSections(section) && !section.hiddenbynumsections)
         .flatMap(section => section.modules);
@@ -196,7 +198,7 @@ async function nameLeftOut(sections: CourseSectionRecord[], courseId: number): P
         }),
     );
 
-    if (names.flat().length) {
+    if (names.flat().length && CoreNetwork.isOnline() && siteId === CoreSites.getCurrentSiteId()) {
         await CoreDomUtils.showAlert(
             Translate.instant('core.course.owndownloads'),
             Translate.instant('core.course.owndownloadsinfo', {
