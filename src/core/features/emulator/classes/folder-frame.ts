@@ -1,4 +1,5 @@
 import type { FramedPage, FrameRecord, OpenFrame } from '@core/native/folder-frames';
+import { CoreNetwork } from '@core/services/network';
 import { setFrameAddress } from '@core/services/utils/iframe/elements';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { wait } from '@core/utils/timing';
@@ -98,8 +99,10 @@ export class FolderFrame implements OpenFrame {
             };
         });
         const tellConnection = (): void => port.postMessage({ isOnline: navigator.onLine });
-        window.addEventListener('online', tellConnection, { signal: this.closing.signal });
         window.addEventListener('offline', tellConnection, { signal: this.closing.signal });
+        // Frames of the network are loaded then, and would show an error if the connection is gone a moment later.
+        const connections = CoreNetwork.onConnectShouldBeStable().subscribe(tellConnection);
+        void this.ended.then(() => connections.unsubscribe());
         tellConnection();
         port.postMessage({
             isOther: this.isOther(),
