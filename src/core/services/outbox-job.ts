@@ -144,8 +144,9 @@ export class CoreOutboxJobService implements CronHandler {
         const { timer } = this;
         this.next = Infinity;
 
-        // Whatever waits is sent as soon as there is a connection again.
-        if (CoreNetwork.isOnline() && !(await promiseWorks(this.sendAll())) && timer === this.timer) {
+        // Whatever waits is sent as soon as there is a connection again. Exams don't wait for Wi-Fi.
+        const canSend = CoreNetwork.isOnline() && (tries < 0 || !(await CoreCronDelegate.isWaitingForWifi()));
+        if (canSend && !(await promiseWorks(this.sendAll())) && timer === this.timer) {
             this.sendSoon(tries + 1);
         }
     }
