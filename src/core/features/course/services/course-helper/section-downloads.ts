@@ -200,7 +200,7 @@ async function nameLeftOut(sections: CourseSectionRecord[], courseId: number, si
 
     if (names.flat().length && CoreNetwork.isOnline() && siteId === CoreSites.getCurrentSiteId()) {
         await CoreDomUtils.showAlert(
-            Translate.instant('core.course.owndownloads'),
+            Translate.instant('core.notdownloaded'),
             Translate.instant('core.course.owndownloadsinfo', {
                 names: CoreTextUtils.escapeHTML(names.flat().join(', ')),
             }),
