@@ -245,6 +245,20 @@ describe('Attempts at learning packages that wait for the site', () => {
         expect(await getNumbers()).toEqual([]);
     });
 
+    test('An attempt that the site refuses at first arrives under its own number, also after the next one', async () => {
+        await play(1, { [STATUS]: 'passed' }, true);
+        await play(2, { [STATUS]: 'completed' }, true);
+        const refused = { exception: 'core_exception', errorcode: 'locked', message: 'Not now.' };
+        const take = vi.spyOn(server.functions, 'mod_scorm_insert_scorm_tracks').mockReturnValueOnce(refused);
+        await sync();
+        expect(onSite).toEqual({ 2: { [STATUS]: 'completed' } });
+
+        const [work] = await CoreRefusedWork.getAll(siteId);
+        expect(await AddonModScormSync.sendAgain(work.rows, siteId)).toBe(true);
+        expect(onSite).toEqual({ 1: { [STATUS]: 'passed' }, 2: { [STATUS]: 'completed' } });
+        take.mockRestore();
+    });
+
     test.each([
         { last: 0, isLinked: true, accepts: false, attempts: [] },
         { last: 1, isLinked: true, accepts: false, attempts: [] },

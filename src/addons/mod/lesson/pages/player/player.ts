@@ -98,6 +98,9 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
     protected readonly timer = new CoreAttemptTimer(getSiteClock(CoreSites.getCurrentSite()?.getURL() ?? ''), this);
     private readonly autoSave = new AddonModLessonAutoSave(this.element);
     protected isReview = false;
+
+    /** The number of the attempt that is looked at again, if the lesson can be taken more than once. */
+    protected reviewedAttempt = 0;
     private firstReviewPage = 0;
     private ongoing?: Promise<void>;
     private syncObserver?: ListenerHandle;
@@ -182,6 +185,7 @@ export class AddonModLessonPlayerPage extends CoreAttemptPage implements OnDestr
             this.lesson = played.lesson;
 
             if (this.isReview) {
+                this.reviewedAttempt = played.lesson.retake ? played.access.attemptscount : 0;
                 await this.loadPage(this.firstReviewPage || played.access.firstpageid);
                 // It is offered once, and isn't gone because there was no connection.
                 await ignoreErrors(AddonModLessonOffline.deleteRetakeFinishedInSync(played.lesson.id, played.siteId));
