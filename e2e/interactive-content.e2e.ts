@@ -188,12 +188,10 @@ test('In a text, contents begin with a tap, and have the height that they need',
     await expect.poll(getHeight).toBeGreaterThan(600);
 
     // A small package comes by itself, for the next time.
-    await expect(async () => {
-        await page.reload();
-        await expect(page.getByRole('button', { name: 'Play' })).toHaveCount(2);
-        await expect(page.getByRole('button', { name: 'Download' })).toHaveCount(1, { timeout: 2000 });
-        await expect(page.getByLabel('Downloading')).toHaveCount(0, { timeout: 2000 });
-    }).toPass();
+    await page.reload();
+    await expect(page.getByRole('button', { name: 'Play' })).toHaveCount(2);
+    await expect(page.getByRole('img', { name: 'Downloaded' })).toHaveCount(1, { timeout: 60_000 });
+    await expect(page.getByRole('button', { name: 'Download' })).toHaveCount(1);
     await app.setOffline(true);
     await page.reload();
     await page.getByRole('button', { name: 'Play' }).last().click();
