@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
@@ -10,10 +10,8 @@ import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
-import type { DraftField } from '@core/features/editor/classes/draft';
-import { nameDraft } from '@core/features/editor/classes/draft-name';
+import { FieldsDraft } from '@core/features/editor/classes/fields-draft';
 import { sendForm } from '@core/features/editor/classes/send-form';
-import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreAttachmentsComponent } from '@core/features/fileuploader/components/attachments/attachments';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
@@ -68,7 +66,7 @@ interface EntryForm {
     ],
     templateUrl: './edit.html',
 })
-export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
+export class AddonModGlossaryEditPage implements CanLeave, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
     readonly keepsDraft = true;
@@ -85,8 +83,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     categories: GlossaryCategory[] = [];
     data = getEmptyForm();
 
-    /** Tells the drafts of different entries apart. */
-    protected editorId = '';
+    protected draft?: FieldsDraft;
     protected readonly component = AddonModGlossaryProvider.COMPONENT;
     protected readonly definitionControl = new FormControl<string | null>('');
     protected readonly sync = AddonModGlossarySync.instance;
@@ -103,7 +100,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
     private originalData = getEmptyForm();
     private isSaving = false;
     private saved = false;
-    private draft?: TextDraft;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
@@ -130,10 +126,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             CoreEvents.on(event, follow, this.siteId),
         );
         this.destroyRef.onDestroy(() => observers.forEach(observer => observer.off()));
-    }
-
-    ngOnDestroy(): void {
-        this.draft?.save();
     }
 
     async canLeave(): Promise<boolean> {
@@ -182,7 +174,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
 
                 this.saved = true;
                 CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
-                this.forgetDraft();
+                this.draft?.drop();
                 void CoreDomUtils.showSaved(isOnSite);
                 if (isOnSite) {
                     CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'glossary' });
@@ -310,12 +302,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
-    private forgetDraft(): void {
-        this.draft?.replace('');
-        // A field that loses the focus on the way out tells of a change.
-        this.draft = undefined;
-    }
-
     private hasDataChanged(): boolean {
         const { data, originalData } = this;
 
@@ -403,10 +389,12 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
             data = readStoredEntry(stored, await AddonModGlossaryOffline.getFiles(stored, siteId));
         }
 
-        const field: DraftField = ['module', cmId, getFormName(slug), undefined];
-        const editorId = await nameDraft(this.destroyRef, field, siteId, this.component);
-        const draft = new TextDraft(['module', cmId, `${editorId}_form`, undefined], siteId);
-        await draft.load();
+        const draft = await FieldsDraft.open(
+            this.destroyRef,
+            ['module', cmId, getFormName(slug), undefined],
+            siteId,
+            this.component,
+        );
         const typed = CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {});
         if (entry) {
             // The form has no place for them any more.
@@ -415,7 +403,6 @@ export class AddonModGlossaryEditPage implements CanLeave, OnDestroy, OnInit {
         }
 
         return () => {
-            this.editorId = editorId;
             this.glossary = glossary;
             this.categories = categories;
             this.entry = entry;
