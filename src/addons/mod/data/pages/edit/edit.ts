@@ -1,4 +1,4 @@
-import { Component, DestroyRef, ElementRef, inject, type OnDestroy, type OnInit, ViewChild } from '@angular/core';
+import { Component, DestroyRef, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
@@ -6,10 +6,8 @@ import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
-import type { DraftField } from '@core/features/editor/classes/draft';
-import { nameDraft } from '@core/features/editor/classes/draft-name';
+import { FieldsDraft } from '@core/features/editor/classes/fields-draft';
 import { sendForm } from '@core/features/editor/classes/send-form';
-import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
 import { type CanLeave, endWithPage } from '@core/guards/can-leave';
@@ -64,7 +62,7 @@ interface Draft {
     templateUrl: './edit.html',
     styles: 'core-group-selector { padding: 0; }',
 })
-export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
+export class AddonModDataEditPage implements CanLeave, OnInit {
     @ViewChild('form') protected formElement?: ElementRef<HTMLFormElement>;
 
     readonly keepsDraft = true;
@@ -100,8 +98,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Whether the form has texts in the user's language only: the site couldn't be asked for the others. */
     private isFiltered = false;
-    private draftId = '';
-    private draft?: TextDraft;
+    private draft?: FieldsDraft;
     private isSaving = false;
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
@@ -134,10 +131,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             this.siteId,
         );
         this.destroyRef.onDestroy(() => observer.off());
-    }
-
-    ngOnDestroy(): void {
-        this.draft?.save();
     }
 
     async canLeave(): Promise<boolean> {
@@ -187,7 +180,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             );
             this.isSaved = true;
             CoreForms.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
-            this.forgetDraft();
+            this.draft?.drop();
             void CoreDomUtils.showSaved(isSent);
             if (isSent) {
                 CoreEvents.trigger(CoreEvents.ACTIVITY_DATA_SENT, { module: 'data' });
@@ -269,12 +262,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return JSON.stringify({ ...known, groupId, isFiltered, values });
     }
 
-    private forgetDraft(): void {
-        this.draft?.replace('');
-        // A field that loses the focus on the way out tells of a change.
-        this.draft = undefined;
-    }
-
     /** Returns whether that says all. The teacher's form may have no place for a field, or the site another name. */
     private showErrors({ notifications, others }: FieldsError): boolean {
         const placed = this.template?.slots.map(({ inputs }) => (inputs['field'] as DatabaseField).name) ?? [];
@@ -310,10 +297,12 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
             }));
         }
 
-        const field: DraftField = ['module', cmId, getFormName(entryId), undefined];
-        const draftId = await nameDraft(this.destroyRef, field, siteId, this.component);
-        const draft = new TextDraft(['module', cmId, `${draftId}_form`, undefined], siteId);
-        await draft.load();
+        const draft = await FieldsDraft.open(
+            this.destroyRef,
+            ['module', cmId, getFormName(entryId), undefined],
+            siteId,
+            this.component,
+        );
         // What waits was written for a group, whatever list the user comes from. They may have left that one since.
         const validate = (groupId: number): number =>
             groupInfo ? CoreGroups.validateGroupId(groupId, groupInfo) : groupId;
@@ -322,7 +311,6 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return () => {
             this.database = database;
             this.draft = draft;
-            this.draftId = draftId;
             this.entryId = entryId;
             this.fields = fields;
             this.groupInfo = groupInfo;
@@ -343,7 +331,7 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
                     : (typed.entry ?? stored?.knownentry ?? undefined),
             };
             this.isFiltered = typed.isFiltered ?? (stored ? stored.isfiltered !== 0 : !!isFiltered);
-            this.template = this.fillTemplate(database);
+            this.template = this.fillTemplate(database, draft.name);
         };
     }
 
@@ -362,8 +350,8 @@ export class AddonModDataEditPage implements CanLeave, OnDestroy, OnInit {
         return draft;
     }
 
-    private fillTemplate(database: DatabaseActivity): FilledTemplate {
-        const { draftId, errors, fields, form } = this;
+    private fillTemplate(database: DatabaseActivity, draftId: string): FilledTemplate {
+        const { errors, fields, form } = this;
         const filler = new TemplateFiller(database, fields);
         const html = filler.fill('ADD', {
             getField: field => ({
