@@ -101,4 +101,26 @@ describe('The form of an event', () => {
         });
         page.destroy();
     });
+
+    it('forgets what the user gives up, and keeps what they type after they have come back to the form', async () => {
+        vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockResolvedValue(undefined as never);
+        event = { name: 'Buy boots', timestart: 2_000_000_000 };
+        const leave = async (typedLater?: string) => {
+            const page = await open(SERIES);
+            page.instance['data'].name = 'Buy sandals';
+            page.instance.ngDoCheck();
+            await page.instance.canLeave();
+            page.instance['data'].name = typedLater ?? page.instance['data'].name;
+            page.instance.ngDoCheck();
+            page.destroy();
+
+            const again = await open(SERIES);
+            again.destroy();
+
+            return again.instance['data'].name;
+        };
+
+        expect(await leave()).toBe('Buy boots');
+        expect(await leave('Buy gloves')).toBe('Buy gloves');
+    });
 });

@@ -1,15 +1,6 @@
 import { CoreMarkRequiredComponent } from '@core/components/mark-required/mark-required';
 import { CoreTimeUtils } from '@core/services/utils/time';
-import {
-    Component,
-    DestroyRef,
-    type DoCheck,
-    ElementRef,
-    inject,
-    type OnDestroy,
-    type OnInit,
-    ViewChild,
-} from '@angular/core';
+import { Component, DestroyRef, type DoCheck, ElementRef, inject, type OnInit, ViewChild } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
@@ -20,9 +11,8 @@ import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { readForPage } from '@core/features/course/classes/route-records';
 import { CoreCourses } from '@core/features/courses/services/courses';
-import { nameDraft } from '@core/features/editor/classes/draft-name';
+import { FieldsDraft } from '@core/features/editor/classes/fields-draft';
 import { sendForm } from '@core/features/editor/classes/send-form';
-import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreEditorRichTextEditorComponent } from '@core/features/editor/components/rich-text-editor/rich-text-editor';
 import { openReminderMenu } from '@core/features/reminders/components/set-reminder-menu/open-reminder-menu';
 import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
@@ -94,7 +84,7 @@ const DATE_FORMAT = 'YYYY-MM-DDTHH:mm';
     templateUrl: './edit-event.html',
     styleUrl: './edit-event.scss',
 })
-export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy, OnInit {
+export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnInit {
     @ViewChild('editEventForm') protected form?: ElementRef<HTMLFormElement>;
 
     readonly keepsDraft = true;
@@ -166,8 +156,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     protected readonly earliest = CoreTimeUtils.getDatetimeDefaultMin();
     protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
 
-    /** Tells the drafts of different events apart. */
-    protected draftId = 'calendar_event';
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
     private readonly destroyRef = inject(DestroyRef);
@@ -183,7 +171,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
     private known?: string;
 
     /** What was typed outlives the app. The description looks after itself. */
-    private draft?: TextDraft;
+    protected draft?: FieldsDraft;
     private release?: () => void;
 
     ngOnInit(): void {
@@ -196,17 +184,17 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         this.data.courseid = this.courseId || null;
 
         if (this.eventId) {
-            this.release = CoreSync.hold(AddonCalendarSync.component, getEventBlockId(this.eventId), this.siteId);
+            this.release = CoreSync.blockWhileOpen(
+                this.destroyRef,
+                AddonCalendarSync.component,
+                getEventBlockId(this.eventId),
+                this.siteId,
+            );
         }
     }
 
     ngDoCheck(): void {
         this.draft?.keep(this.hasChanged() ? this.getValues() : undefined);
-    }
-
-    ngOnDestroy(): void {
-        this.draft?.save();
-        this.release?.();
     }
 
     async canLeave(): Promise<boolean> {
@@ -218,7 +206,8 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         }
 
         CoreForms.triggerFormCancelledEvent(this.form, this.siteId);
-        this.forgetDraft();
+        // Who has followed a link comes back to the form. What they change then is saved again.
+        this.draft?.replace(JSON.stringify(this.getValues()));
 
         return true;
     }
@@ -302,7 +291,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
             );
 
             CoreForms.triggerFormSubmittedEvent(this.form, sent, this.siteId);
-            this.forgetDraft();
+            this.draft?.drop();
             void CoreDomUtils.showSaved(sent);
             await this.returnToList(event.id);
         }, 'core.sending');
@@ -318,15 +307,15 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private async readEvent(): Promise<ShowContent> {
         const { courseId, destroyRef, eventId, siteId } = this;
-        const draftId = await nameDraft(destroyRef, ['course', courseId, getFormName(eventId), undefined], siteId);
-        const draft = new TextDraft(['course', courseId, `${draftId}_form`, undefined], siteId);
-        const [reminderTime] = await Promise.all([CoreReminders.getDefaultNotificationTime(), draft.load()]);
+        const [reminderTime, draft] = await Promise.all([
+            CoreReminders.getDefaultNotificationTime(),
+            FieldsDraft.open(destroyRef, ['course', courseId, getFormName(eventId), undefined], siteId),
+        ]);
         const row = eventId && (await ignoreErrors(AddonCalendarOffline.getEvent(eventId)));
         const refusal = row ? await CoreRefusedWork.getReason(EVENTS_TABLE, row, siteId) : undefined;
         const event = eventId && !row ? await this.readOnSite(eventId) : undefined;
 
         return () => {
-            this.draftId = draftId;
             this.refusal = refusal;
             this.usualReminder = reminderTime;
             if (row) {
@@ -353,9 +342,9 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
         return { ...this.toFormData(event), isfiltered: Number(!written) };
     }
 
-    private useDraft(draft: TextDraft): void {
+    private useDraft(draft: FieldsDraft): void {
         const { data, ...others } = draft.getValues<FormOnDevice>();
-        const isOfWaiting = !this.draftId.endsWith(getFormName(this.eventId));
+        const isOfWaiting = !draft.name.endsWith(getFormName(this.eventId));
         const onSite = isOfWaiting ? getSiteFields(this.data, others.known) : {};
 
         Object.assign(this, others, { draft });
@@ -382,11 +371,6 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnDestroy,
 
     private hasChanged(): boolean {
         return AddonCalendarHelper.hasEventDataChanged(this.readForm(), this.originalData);
-    }
-
-    private forgetDraft(): void {
-        this.draft?.replace('');
-        this.draft = undefined;
     }
 
     private loadEventData(data: CalendarEventFormData): void {
