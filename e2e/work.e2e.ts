@@ -347,12 +347,15 @@ class Walk implements Hands {
         return this.pick(known.length && this.roll() < 0.5 ? known : KINDS);
     }
 
+    private async open(path: string): Promise<void> {
+        // If the app is just leading to another page, that cancels the first attempt.
+        await this.app.open(path).catch(() => this.app.open(path));
+    }
+
     private async prepare(kind: Kind): Promise<Preparation | undefined> {
         this.text = this.createText();
         const { path } = DEEDS[kind];
-        const open = (): Promise<unknown> => this.app.open(typeof path === 'string' ? path : path(this.person.id));
-        // If the app is just leading to something that was refused, that cancels the first attempt.
-        await open().catch(open);
+        await this.open(typeof path === 'string' ? path : path(this.person.id));
         const preparation = await DEEDS[kind].prepare(this);
         this.person.known.add(kind);
 
@@ -387,7 +390,7 @@ class Walk implements Hands {
         const { texts, unseen, username } = this.person;
         const refused = this.page.locator('page-core-refused-work');
 
-        await this.app.open(REFUSED_WORK);
+        await this.open(REFUSED_WORK);
         await this.find(refused.locator('core-refused-work, core-empty-box'));
         const findLost = async (): Promise<string[]> => this.findLost((await refused.innerText()).split('\n'));
         await this.until(
