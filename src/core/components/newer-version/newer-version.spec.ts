@@ -45,4 +45,24 @@ describe('A text that can’t wait on the device', () => {
         await expect(confirm('Rushes')).rejects.toBeInstanceOf(CoreCanceledError);
         expect(shown).toEqual(['Herons', 'Herons and cranes']);
     });
+
+    it('is deleted only in a version that the user has seen', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        const confirmDeletion = (): Promise<void> =>
+            confirmReplacingText({ known: '<p>Reeds</p>', readOnSite: async () => onSite }, 'site');
+
+        onSite = 'Reeds';
+        await confirmDeletion();
+        expect(ask).not.toHaveBeenCalled();
+
+        onSite = 'Herons';
+        await expect(confirmDeletion()).rejects.toBeInstanceOf(CoreCanceledError);
+        expect(ask.mock.lastCall?.[0].componentProps).toMatchObject({
+            onSite: 'Herons',
+            own: undefined,
+            reason: 'It has been changed on the site since.',
+            cancelText: 'Cancel',
+            confirmText: 'Delete',
+        });
+    });
 });

@@ -14,13 +14,13 @@ import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
 
-/** HTML of what people compare: all that the form can change. */
+/** HTML of what people compare: all that the form can change, or that is deleted. */
 interface Versions {
-    /** What the form began with. */
+    /** What the form began with, or what the user has seen. */
     known: string;
 
-    /** What the user wants to save. */
-    own: string;
+    /** What the user wants to save. Undefined if they are deleting the text. */
+    own?: string;
 
     /** Asks the site what it has now. What is gone can't be replaced. */
     readOnSite: () => Promise<string | undefined>;
@@ -125,26 +125,30 @@ export async function askToReplace(
  * before the request. Rejects silently when the user declines.
  *
  * @param row Carries the version that the user has seen, in the column of `versions`.
+ * @param label Names an action that saves no text of the user's own.
  * @returns The row with the version that the user has seen now.
  */
 export async function confirmVersion<Row extends object>(
     versions: SiteVersions<Row>,
     row: Row,
     siteId: string,
+    label = '',
 ): Promise<Row> {
     const newer = await findNewerVersion(versions, row, siteId);
     if (!newer) {
         return row;
     }
-    if (!(await askToReplace(newer, ''))) {
+    if (!(await askToReplace(newer, label))) {
         throw new CoreCanceledError();
     }
 
-    return confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId);
+    return confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId, label);
 }
 
 /** The same for a text that has no version of its own, such as a post: its content tells whether somebody has changed it. */
 export async function confirmReplacingText({ known, own, readOnSite }: Versions, siteId: string): Promise<void> {
+    const isDeletion = own === undefined;
+
     await confirmVersion(
         {
             column: 'seen',
@@ -152,13 +156,18 @@ export async function confirmReplacingText({ known, own, readOnSite }: Versions,
             async read() {
                 const onSite = await readOnSite();
 
-                return onSite === undefined || isSameContent(onSite, own)
+                return onSite === undefined || (!isDeletion && isSameContent(onSite, own))
                     ? undefined
-                    : { id: getContentKey(onSite), reason: '', compare: () => ({ onSite, own }) };
+                    : {
+                          id: getContentKey(onSite),
+                          reason: isDeletion ? Translate.instant('core.warningchangedonsite') : '',
+                          compare: () => ({ onSite, own }),
+                      };
             },
         },
         { seen: getContentKey(known) },
         siteId,
+        isDeletion ? Translate.instant('core.delete') : '',
     );
 }
 

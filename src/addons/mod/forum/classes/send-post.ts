@@ -1,3 +1,4 @@
+import { isSameContent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
@@ -98,4 +99,41 @@ export async function sendChange(
     await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid }, siteId);
 
     return true;
+}
+
+/**
+ * Deletes a post that the site has, with all answers to it. Asks before that deletes a text that the user hasn't seen.
+ *
+ * @param shown The posts of the discussion as the user has seen them.
+ */
+export async function sendDeletion(post: ForumPostRecord, shown: readonly ForumPostRecord[]): Promise<void> {
+    const siteId = CoreSites.getCurrentSiteId();
+    const describe = ({ attachments, message, subject }: ForumPostRecord): string =>
+        `<p>${subject}</p>${message}${describeFiles(attachments)}`;
+    const isSeen = (onSite: ForumPostRecord): boolean =>
+        shown.some(known => known.id === onSite.id && isSameContent(describe(known), describe(onSite)));
+
+    await confirmReplacingText(
+        {
+            // Only what the user hasn't seen is read.
+            known: '',
+            readOnSite: async () => {
+                const options = { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId };
+                const { posts } = await AddonModForum.getDiscussionPosts(post.discussionid, options);
+                const unseen = getThread(posts, post.id).filter(other => !other.isdeleted && !isSeen(other));
+
+                return unseen.length ? unseen.map(describe).join('') : undefined;
+            },
+        },
+        siteId,
+    );
+    await AddonModForum.deletePost(post, siteId);
+}
+
+/** Returns a post with all answers to it, and all answers to those. */
+function getThread(posts: ForumPostRecord[], id: number): ForumPostRecord[] {
+    return [
+        ...posts.filter(post => post.id === id),
+        ...posts.filter(({ parentid }) => parentid === id).flatMap(answer => getThread(posts, answer.id)),
+    ];
 }

@@ -188,6 +188,11 @@ export class AddonModGlossaryProvider extends CoreCourseActivityServiceBase<Glos
         }
     }
 
+    /** The entry as the site shows it now, never from the device. */
+    getEntryOnSite(entryId: number, siteId?: string): Promise<GlossaryEntryResult> {
+        return this.readEntry(entryId, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId });
+    }
+
     /** The entry as it was written, in all its languages, so that it can be changed. */
     getEntryToEdit(entryId: number, siteId?: string): Promise<GlossaryEntryResult> {
         return this.readEntry(entryId, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }, true);

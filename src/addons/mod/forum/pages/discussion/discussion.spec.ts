@@ -1,10 +1,12 @@
 import { Component } from '@angular/core';
 import { provideRouter } from '@angular/router';
+import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { CoreChoiceMenuComponent } from '@core/components/choice-menu/choice-menu';
 import { CoreRatingModule } from '@core/features/rating/rating.feature';
 import { CoreFile } from '@core/services/file';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
@@ -147,6 +149,51 @@ describe('An open discussion', () => {
 
         await instance['loader'].refresh();
         expect(instance['form']).toMatchObject({ post: { id: 2 }, draft: { message: 'Four', files: attachments } });
+        page.destroy();
+    });
+
+    it.each([
+        { title: 'somebody has rewritten an answer to it', change: { 1: 'Rewritten' }, unseen: 'Rewritten' },
+        { title: 'somebody has added an answer to it', change: { 4: 'New' }, unseen: 'New' },
+        { title: 'only other posts have changed', change: { 2: 'Other' }, unseen: undefined },
+    ])('deletes a post with nothing that the user hasn’t seen, if $title', async ({ change, unseen }) => {
+        const texts: Record<number, string> = { 0: 'Two', 1: 'Three', 2: 'Four', 3: 'Five' };
+        const parents: Record<number, number> = { 1: 0, 2: 0, 3: 1, 4: 3 };
+        const remove = vi.fn(() => ({ status: true }));
+        server.functions = {
+            mod_forum_get_forums_by_courses: () => [{ id: 12, cmid: 70, course: 7, name: 'Q', type: 'general' }],
+            mod_forum_get_discussion_posts: () => ({
+                posts: Object.entries(texts).map(([index, message]) => ({
+                    ...{ id: 20 + Number(index), discussionid: 3, subject: 'Herons', message, timecreated: 5 },
+                    ...{ author: { id: 40 }, capabilities: { delete: true } },
+                    parentid: index in parents ? 20 + parents[Number(index)] : undefined,
+                })),
+                warnings: [],
+            }),
+            mod_forum_delete_post: remove,
+        };
+        await signIn();
+        await Router.navigateByUrl('/talk?courseId=7&cmId=70&discussionId=3');
+        const page = renderPage(app, AddonModForumDiscussionPage);
+        const { instance } = page;
+        await vi.waitFor(() => expect(instance['posts']).toHaveLength(3), { timeout: 10_000 });
+        vi.spyOn(CoreDomUtils.instance, 'showDeleteConfirm').mockResolvedValue();
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        const deletePost = (): Promise<void> => instance['delete'](instance['posts'].find(({ id }) => id === 21)!);
+        Object.assign(texts, change);
+
+        if (unseen) {
+            await expect(deletePost()).rejects.toBeInstanceOf(CoreCanceledError);
+            expect(remove).not.toHaveBeenCalled();
+            const { onSite } = ask.mock.lastCall![0].componentProps!;
+            expect(onSite).toBe(`<p>Herons</p>${unseen}`);
+            // The page shows it now.
+            await vi.waitFor(() => expect(instance['posts'].some(({ message }) => message === unseen)).toBe(true));
+        }
+
+        await deletePost();
+        expect(ask).toHaveBeenCalledTimes(unseen ? 1 : 0);
+        expect(remove).toHaveBeenCalledOnce();
         page.destroy();
     });
 });

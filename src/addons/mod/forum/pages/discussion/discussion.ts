@@ -42,7 +42,7 @@ import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
 import { hasUnknownRights, readRights } from '../../classes/post-rights';
-import { readAsWritten, sendChange, sendReply } from '../../classes/send-post';
+import { readAsWritten, sendChange, sendDeletion, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { findSentReply, isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -370,11 +370,21 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     }
 
     private async delete(post: ForumPostRecord): Promise<void> {
+        // The page can load newer posts while the user is asked.
+        const shown = [this.startingPost!, ...this.posts];
+
         logPostAction(this.forum, post, 'mod_forum_delete_post', 'delete');
         await CoreDomUtils.showDeleteConfirm('addon.mod_forum.deletesure');
 
         await CoreDomUtils.whileLoading(async () => {
-            await AddonModForum.deletePost(post);
+            try {
+                await sendDeletion(post, shown);
+            } catch (error) {
+                // The site may have newer posts. The user has to see them before they decide again.
+                void this.loader.setOutdated();
+
+                throw error;
+            }
             await ignoreErrors(AddonModForum.invalidateDiscussionsList(this.forum!.id));
             this.closeFormOf(post);
         }, 'core.deleting');

@@ -5,6 +5,7 @@ import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
+import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -157,7 +158,8 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
     }
 
     protected async deleteEntry(): Promise<void> {
-        const { glossary, offlineEntry } = this;
+        // The page can load a newer version while the user is asked.
+        const { glossary, offlineEntry, onlineEntry } = this;
         if (!glossary) {
             return;
         }
@@ -171,6 +173,9 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
             if (this.timeCreated && offlineEntry) {
                 await AddonModGlossaryOffline.deleteOfflineEntry(offlineEntry);
             } else {
+                if (onlineEntry) {
+                    await this.confirmDeleting(onlineEntry);
+                }
                 await AddonModGlossary.deleteEntry(glossary.id, Number(this.slug));
             }
         });
@@ -185,6 +190,28 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
 
     protected asRemote(file: FileItem): RemoteFileInfo {
         return file as RemoteFileInfo;
+    }
+
+    /** Asks before the user deletes a version that they haven't seen. */
+    private async confirmDeleting(shown: GlossaryEntry): Promise<void> {
+        const siteId = CoreSites.getCurrentSiteId();
+        const describe = ({ attachments, concept, definition }: GlossaryEntry): string =>
+            `<p>${concept}</p>${definition}${describeFiles(attachments)}`;
+
+        try {
+            await confirmReplacingText(
+                {
+                    known: describe(shown),
+                    readOnSite: async () => describe((await AddonModGlossary.getEntryOnSite(shown.id, siteId)).entry),
+                },
+                siteId,
+            );
+        } catch (error) {
+            // The user has to see the newer version before they decide again.
+            void this.loader.setOutdated();
+
+            throw error;
+        }
     }
 
     /** What waited is the site's entry once it has been sent. */
