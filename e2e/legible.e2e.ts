@@ -38,6 +38,26 @@ test.describe('On the smallest phone', () => {
             await app.visit(`/main/${screen[0]}`, () => look(screen));
         }
     });
+
+    test('the largest text of the settings parts neither the names of courses nor a title beside three buttons', async ({
+        app,
+    }) => {
+        const { page } = app;
+
+        await app.openAs('student');
+        await app.open('/settings/general');
+        await page.getByRole('radiogroup', { name: 'Text size' }).getByRole('radio').last().click();
+        await app.untilStored(500);
+
+        await app.open('/main/home/dashboard');
+        await expect(page.getByText('Wetland Ecology').filter({ visible: true }).first()).toBeVisible();
+        expect(await page.evaluate(() => document.body.style.zoom)).toBe('1.2');
+        await expect.poll(() => page.evaluate(findPartedWords)).toEqual([]);
+        await app.go('/main/home/calendar/index');
+        await expect(page.getByRole('heading', { name: 'Calendar', exact: true })).toBeVisible();
+        // The months before and after are beside the screen.
+        await expect.poll(() => page.evaluate(findPartedWords)).not.toContain('Calendar');
+    });
 });
 
 test('A message that runs the other way than the app is cut off at its end', async ({ app, site }) => {
