@@ -20,10 +20,25 @@ async function goUp(app: App, ways: RegExp[]): Promise<void> {
 
 test('An activity that is loaded anew leads up to its course, and on to the first page', async ({ app }) => {
     const { page } = app;
+    const openActivity = async (): Promise<void> => {
+        await page.getByText('Why mud remembers', { exact: true }).first().click();
+        await expect(page.getByText('A metre of peat')).toBeVisible();
+    };
+
     await app.openAs('student');
     await page.getByText('Wetland Ecology').first().click();
-    await page.getByText('Why mud remembers', { exact: true }).first().click();
-    await expect(page.getByText('A metre of peat')).toBeVisible();
+    // However often the app's own arrow led back to the course, the browser's way back is one step.
+    for (let visit = 0; visit < 2; visit++) {
+        await openActivity();
+        await getBackButton(app).click();
+        await expect(page).toHaveURL(/\/course\/2\/contents/);
+        await expect(getBackButton(app)).toHaveCount(1);
+    }
+    await page.goBack();
+    await expect(page).toHaveURL(DASHBOARD);
+
+    await page.getByText('Wetland Ecology').first().click();
+    await openActivity();
 
     // Somebody kept the address. Only its ids mean something to another browser.
     const { pathname } = new URL(page.url());
