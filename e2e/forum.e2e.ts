@@ -166,7 +166,6 @@ test('A discussion for all groups waits as one, and its correction reaches each 
     await form.getByRole('button', { name: 'Send' }).click();
 
     await waiting.click();
-    await form.getByText('More options').click();
     await expect(allGroups).toBeChecked();
     await form.getByRole('textbox', { name: 'Write something' }).fill('Who has my boots?');
     await form.getByRole('button', { name: 'Send' }).click();
