@@ -24,7 +24,7 @@ class Site {
             this.waiting.push({
                 question,
                 give: (...items) => resolve(items),
-                fail: reason => reject(reason ? new CoreError(reason) : new Error('In the code')),
+                fail: reason => reject(reason ? new CoreError(reason) : new TypeError('In the code')),
             }),
         );
 

@@ -15,7 +15,7 @@ describe('what authors wrote for another page', () => {
             ground: 'core-author-paper',
             color: 'rgb(0, 0, 0)',
         },
-        { markup: '<p style="background: white url(a.png)">', ground: 'core-author-ground' },
+        { markup: '<p style="background: white url(https://campus.example/a.png)">', ground: 'core-author-ground' },
         { markup: '<p style="background: rgba(0, 0, 0, 0)">' },
     ])('marks the colours of $markup', async ({ markup, color = '', ground = '' }) => {
         const element = await create(markup);

@@ -90,11 +90,13 @@ describe('The history of the browser', () => {
         const { url } = Router;
 
         // The browser's way forward doesn't open again what was left.
-        await expect(press(1)).resolves.toBe(url);
+        await press(1);
+        await expect.poll(() => Router.url).toBe(url);
         await follow('/next');
 
         for (const page of [url, ...expected]) {
-            await expect(press(-1)).resolves.toBe(page);
+            await press(-1);
+            await expect.poll(() => Router.url).toBe(page);
         }
     });
 
@@ -106,20 +108,23 @@ describe('The history of the browser', () => {
         await wait(50);
 
         for (const page of ['/course', '/start']) {
-            await expect(press(-1)).resolves.toBe(page);
+            await press(-1);
+            await expect.poll(() => Router.url).toBe(page);
         }
     });
 
     it('keeps the entry of a page that refuses to be left', async () => {
         await follow('/course /list /entry </list /form');
         canLeave = false;
-        await expect(press(-1)).resolves.toBe('/form');
+        await press(-1);
+        await expect.poll(() => Router.url).toBe('/form');
         await expect(press(-3)).resolves.toBe('/form');
         await expect(NavController.navigateBack('/list')).resolves.toBe(false);
         canLeave = true;
 
         for (const page of ['/list', '/course', '/start']) {
-            await expect(press(-1)).resolves.toBe(page);
+            await press(-1);
+            await expect.poll(() => Router.url).toBe(page);
         }
     });
 
@@ -129,7 +134,8 @@ describe('The history of the browser', () => {
         CoreHistory.mustStay = () => isCovered;
         CoreHistory.addStop();
         CoreHistory.addStop();
-        await expect(press(-1)).resolves.toBe('/');
+        await press(-1);
+        await expect.poll(() => Router.url).toBe('/');
         expect(getPlace().position).toBe(1);
 
         isCovered = false;

@@ -38,7 +38,7 @@ describe('the drawer of blocks', () => {
 
             return content.textContent;
         };
-        await expect.poll(getText).toContain('There are no blocks to show.');
+        await expect.poll(getText).toContain('There is nothing to show here.');
 
         CoreBlockDelegate.registerHandler({
             name: 'Tides',
@@ -49,7 +49,7 @@ describe('the drawer of blocks', () => {
         await CoreBlockDelegate.updateHandlers();
         expect(await CoreBlockHelper.hasCourseBlocks(2)).toBe(true);
         await expect.poll(getText).toContain('High water at noon');
-        expect(content.textContent).not.toContain('no blocks');
+        expect(content.textContent).not.toContain('nothing to show');
         drawer.destroy();
     });
 });
