@@ -4,6 +4,7 @@ import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
 import { type TestAccounts, useAccounts } from './account';
 import { CoreCourse } from '@core/features/course/services/course';
+import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { SITE_SCHEMA as COURSE_SITE_SCHEMA } from '@core/features/course/services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '@core/features/course/services/database/course-offline';
@@ -99,7 +100,11 @@ export function useCourse(providers: Provider[] = []): TestAccounts & {
         setSections,
         async enter(username) {
             const site = await accounts.signIn(username);
-            await Promise.all([CoreCourseModulePrefetchDelegate.updateHandlers(), CoreFilterDelegate.updateHandlers()]);
+            await Promise.all([
+                CoreCourseModuleDelegate.updateHandlers(),
+                CoreCourseModulePrefetchDelegate.updateHandlers(),
+                CoreFilterDelegate.updateHandlers(),
+            ]);
 
             return site.getId();
         },

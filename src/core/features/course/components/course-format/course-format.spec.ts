@@ -8,6 +8,7 @@ import { CoreCourse, CoreCourseProvider } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { SITE_SCHEMA } from '../../services/database/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../../services/types';
 import { CoreCourseFormatComponent } from './course-format';
 
@@ -53,7 +54,7 @@ describe('the layout of a course', () => {
         });
         await signIn();
         registerCourseFormats();
-        await CoreCourseFormatDelegate.updateHandlers();
+        await Promise.all([CoreCourseFormatDelegate.updateHandlers(), CoreCourseModuleDelegate.updateHandlers()]);
     });
 
     beforeEach(() => {

@@ -12,6 +12,7 @@ import { SITE_SCHEMA } from '../../services/database/course';
 import { OFFLINE_SITE_SCHEMA } from '../../services/database/course-offline';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
+import { CoreCourseModuleDelegate } from '../../services/module-delegate';
 import { CoreCourseSync, CoreCourseSyncProvider } from '../../services/sync';
 import { CoreCourseContentsPage } from './contents';
 
@@ -37,7 +38,7 @@ describe("a course's contents", () => {
         await signIn();
         Router.resetConfig([{ path: '**', component: TestPage }]);
         registerCourseFormats();
-        await CoreCourseFormatDelegate.updateHandlers();
+        await Promise.all([CoreCourseFormatDelegate.updateHandlers(), CoreCourseModuleDelegate.updateHandlers()]);
     });
 
     afterEach(() => component.destroy());

@@ -14,7 +14,7 @@ describe('a course that is one activity', () => {
     it('says why the activity is closed or not known, and shows it once it is open and known', async () => {
         server.functions['core_filters_get_available_in_context'] = () => ({ filters: [], warnings: [] });
         await signIn();
-        await CoreFilterDelegate.updateHandlers();
+        await Promise.all([CoreCourseModuleDelegate.updateHandlers(), CoreFilterDelegate.updateHandlers()]);
         const makeSections = (isOpen: boolean): object[] => [
             {
                 id: 1,
