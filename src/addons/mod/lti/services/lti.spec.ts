@@ -31,7 +31,7 @@ describe('the way to an external tool', () => {
         await AddonModLti.generateLauncher(url, parameters);
 
         const page = new DOMParser().parseFromString(
-            String(await CoreFile.readFile('tmp/lti_launcher.html')),
+            String(await CoreFile.readFile('tmp/tool-launcher/lti_launcher.html')),
             'text/html',
         );
         const form = page.forms.namedItem('ltiLaunchForm')!;
@@ -42,7 +42,7 @@ describe('the way to an external tool', () => {
         ]);
 
         await AddonModLti.deleteLauncher();
-        await expect(CoreFile.readFile('tmp/lti_launcher.html')).rejects.toBeDefined();
+        await expect(CoreFile.readFile('tmp/tool-launcher/lti_launcher.html')).rejects.toBeDefined();
     });
 
     test('is not taken without a connection: nobody has seen the tool then', async () => {

@@ -35,8 +35,11 @@ const SWITCHES = 'CoreCourseModuleDelegate_AddonModLti';
 /** Opens tools of other providers that belong to a course. */
 @Injectable({ providedIn: 'root' })
 export class AddonModLtiProvider extends CoreCourseActivityServiceBase<LtiTool> {
-    /** Emptied at each start. */
-    private static readonly LAUNCHER_FILE_NAME = `${CoreFileProvider.TMPFOLDER}/lti_launcher.html`;
+    /**
+     * Emptied at each start. In a browser, `files-worker.js` lets only pages in this folder run scripts and send forms, so nothing
+     * else may be stored there.
+     */
+    private static readonly LAUNCHER_FILE_NAME = `${CoreFileProvider.TMPFOLDER}/tool-launcher/lti_launcher.html`;
 
     constructor() {
         super({ modName: 'lti', component: LTI_COMPONENT });

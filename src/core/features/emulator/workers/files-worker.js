@@ -71,6 +71,13 @@ const DOCUMENT_POLICY = [
     "style-src 'unsafe-inline'",
 ].join('; ');
 
+/**
+ * The page that hands a user over to an external tool lies in this folder, where only `AddonModLtiProvider` writes. It submits
+ * a form by a script, but has no access to the app's origin either.
+ */
+const LAUNCHER_FOLDER = 'tmp/tool-launcher';
+const LAUNCHER_POLICY = "sandbox allow-scripts allow-forms; default-src 'none'; script-src 'unsafe-inline'";
+
 /** Destinations of requests whose response the browser runs. */
 const CODE_DESTINATIONS = /(script|worker|worklet)$/;
 
@@ -207,9 +214,11 @@ async function serveFile(url, request) {
         character => `%${character.charCodeAt(0).toString(16)}`,
     );
 
+    const policy = segments.slice(1).join('/') === LAUNCHER_FOLDER ? LAUNCHER_POLICY : DOCUMENT_POLICY;
+
     return answerWithFile(file, request, {
         'Content-Disposition': `inline; filename*=UTF-8''${ownName}`,
-        ...(PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': DOCUMENT_POLICY }),
+        ...(PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': policy }),
     });
 }
 
