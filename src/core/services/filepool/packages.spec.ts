@@ -2,6 +2,7 @@ import { CoreConstants } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents } from '@core/singletons/events';
+import { CorePromisedValue } from '@core/utils/promised-value';
 import { useFilepool } from '../../../testing/unit/filepool';
 
 const { DOWNLOADED, DOWNLOADING, NOT_DOWNLOADABLE, NOT_DOWNLOADED, OUTDATED } = CoreConstants;
@@ -48,12 +49,27 @@ describe.each([
         clock.mockRestore();
 
         changes = [];
+        const { answer } = downloads;
         downloads.answer = () => {
             connection.setOnline(false);
 
             return undefined;
         };
-        await expect(download(2)).rejects.toBeDefined();
+        const failure = new CorePromisedValue<void>();
+        const actions = CoreEvents.on(CoreEvents.COMPONENT_FILE_ACTION, ({ success }) => {
+            if (success === false) {
+                failure.resolve();
+            }
+        });
+        const outcome = expect(download(2)).rejects.toBeDefined();
+        await failure;
+        actions.off();
+
+        // Only the file in transfer fails. The queue downloads the others after the next connection.
+        downloads.answer = answer;
+        connection.setOnline(true);
+        CoreFilepool.checkQueueProcessing();
+        await outcome;
 
         expect(changes).toEqual([
             [id, DOWNLOADING],

@@ -212,7 +212,7 @@ describe('Forums', () => {
     });
 
     test('keep the pictures of a text that is changed', async () => {
-        const area = 'https://campus.example/webservice/pluginfile.php/70/mod_forum/post/5';
+        const area = `${server.url}/webservice/pluginfile.php/70/mod_forum/post/5`;
         const post = { id: 5, discussionid: 9, message: `<img src="${area}/a%20heron.jpg">` } as ForumPostRecord;
         server.functions['mod_forum_update_discussion_post'] = () => ({ status: true });
         await signIn();

@@ -162,7 +162,7 @@ describe('The grades of a course', () => {
     it('stay when a refresh fails, and are missing when the first load does', async () => {
         const page = await open();
         const complete = vi.fn();
-        readTable.mockRejectedValue(new Error('No'));
+        readTable.mockRejectedValue(new TypeError('No'));
         await page['loader'].refresh({ complete } as never);
         expect(page.rows).toHaveLength(TABLE.tabledata.length);
         expect(complete).toHaveBeenCalledOnce();
