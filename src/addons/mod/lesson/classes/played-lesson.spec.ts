@@ -468,7 +468,8 @@ describe('Somebody who plays a lesson', () => {
 
         connect();
         await played.finish(true);
-        expect(river.log).toEqual([CHOICE, 'end']);
+        // On a slow site, the learner doesn't wait for that.
+        await expect.poll(() => river.log).toEqual([CHOICE, 'end']);
     });
 
     test.each([
