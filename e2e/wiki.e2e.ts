@@ -58,6 +58,7 @@ test('Nobody replaces what another has written meanwhile', async ({ app, site })
     await form.getByRole('button', { name: 'Use my text' }).click();
     await expect(page.getByText('Cranes!')).toBeVisible();
     await page.getByRole('button', { name: 'Replace what is on the site' }).click();
+    await expect(form.getByText('Somebody else has changed this page')).toHaveCount(0);
     site.faults.set('mod_wiki_edit_page', { cut: 'within', times: 1 });
     await form.getByRole('button', { name: 'Save' }).click();
     await page.getByRole('alertdialog').getByRole('button').click();

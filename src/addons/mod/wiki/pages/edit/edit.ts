@@ -228,10 +228,9 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             return { id: version, reason: '', compare: () => ({ onSite, own }) };
         };
 
-        const { version } = await confirmVersion<{ version?: string }>(
-            { column: 'version', read },
-            { version: this.version },
-            siteId,
+        // The site is asked once more after the user has decided. Until it has answered, "Save" would find the old conflict again.
+        const { version } = await CoreDomUtils.whileLoading(() =>
+            confirmVersion<{ version?: string }>({ column: 'version', read }, { version: this.version }, siteId),
         );
         this.version = version;
         this.wrongVersionLock = false;
