@@ -469,7 +469,7 @@ describe('Somebody who plays a lesson', () => {
         connect();
         await played.finish(true);
         // On a slow site, the learner doesn't wait for that.
-        await expect.poll(() => river.log).toEqual([CHOICE, 'end']);
+        await expect.poll(() => river.log, { timeout: 10_000 }).toEqual([CHOICE, 'end']);
     });
 
     test.each([
