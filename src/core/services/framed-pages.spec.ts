@@ -1,3 +1,4 @@
+import { NgZone } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import {
     CoreFolderFrames,
@@ -127,7 +128,8 @@ it('keeps contents apart that share a folder with their libraries', async () => 
 });
 
 it('hands results to whoever keeps those of the program, and drops those of accounts that are gone', async () => {
-    const keepResult = vi.fn(async () => undefined);
+    // Screens that follow the result are drawn again only in Angular's zone.
+    const keepResult = vi.fn(async () => expect(NgZone.isInAngularZone()).toBe(true));
     const siteId = CoreSites.getCurrentSiteId();
     const url = `${CoreFile.getBasePathInstant()}/${root}/filepool/c/index.html`;
     CoreFramedPages.show(document.createElement('iframe'), { url }, { name: 'lesson', about: { attempt: 2 } });

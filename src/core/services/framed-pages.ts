@@ -13,6 +13,7 @@ import { PAGE_VALUES_TABLE_NAME, type PageValueRow } from '@core/services/databa
 import { CoreFile } from '@core/services/file';
 import { getPackageFolder } from '@core/services/filepool/packages';
 import { CoreSites } from '@core/services/sites';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -165,7 +166,8 @@ export class CoreFramedPagesProvider {
         if (!keep) {
             throw new Error(`Nobody keeps the results of "${program}".`);
         }
-        await keep({ id, siteId, about, data });
+        // Frames work outside of Angular's zone. Screens follow what is kept, and would not be drawn again there.
+        await NgZone.run(() => keep({ id, siteId, about, data }));
     }
 
     private async keepValue(siteId: string, folder: string, [area, name, value]: StoredValue): Promise<void> {

@@ -15,7 +15,6 @@ import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_MODES } from '@core/site-protocol/scorm';
-import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -82,8 +81,7 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                 if (this.played && scormId === this.played.scorm?.id) {
                     this.played.send();
                     if (scoId === this.current?.id) {
-                        // Frames work outside of what redraws the app.
-                        void NgZone.run(() => this.follow(go));
+                        void this.follow(go);
                     }
                 }
             },
