@@ -15,6 +15,7 @@ import { getUserChoice } from '@core/services/navigator/choice';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { SCORM_MODES } from '@core/site-protocol/scorm';
+import { NgZone } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
@@ -139,7 +140,8 @@ export class AddonModScormPlayerPage implements CanLeave, OnInit, OnDestroy {
                     isLinked: this.isLinked,
                     organization: CoreNavigator.getRouteParam('organizationId') ?? '',
                 },
-                () => void this.start(this.current?.id),
+                // The package's own requests run outside of what redraws the app.
+                () => NgZone.run(() => void this.start(this.current?.id)),
             );
             this.played = played;
             if (!(await played.begin())) {
