@@ -290,6 +290,9 @@ class Walk implements Hands {
         await this.tap(this.page.locator('core-login-sites').getByText(fullName(this.site.users.get(this.person.id))));
         if (this.person.hasSession) {
             await this.until('the first page', async () => this.page.url().includes('/main/home'));
+            // The app goes on to the first tab of that page, which would cancel the next load.
+            await this.find(this.page.getByRole('tab', { name: 'Home' }));
+            await this.app.untilStored(1000);
         } else {
             await this.signInAgain();
         }
