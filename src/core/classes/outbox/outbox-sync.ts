@@ -33,7 +33,7 @@ import {
 } from './rows';
 import { isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
-import { findNewerWork } from './versions';
+import { findNewerWork, readMadeVersion } from './versions';
 import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
 
 /** Work whose deadline is less than this many seconds away is retried every few seconds. */
@@ -546,7 +546,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     /** Deletes a row and its files, or applies the outbox's `settle`. Resolves with whether the row was unchanged. */
-    private settleOne(
+    private async settleOne(
         outbox: Outbox<object, Result>,
         row: object,
         item: OutboxItem,
@@ -555,6 +555,8 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         siteId: string,
         newId?: number,
     ): Promise<boolean> {
+        const version = isAccepted ? await readMadeVersion(outbox, row, siteId) : undefined;
+
         return inTurn(siteId, outbox.table, async () => {
             const db = await CoreSites.getSiteDb(siteId);
             const isSettled = await settleRow(db, outbox, row, isAccepted, {
@@ -563,6 +565,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 warnings,
                 newId,
                 target: outbox.versions && getTarget(item),
+                version,
             });
 
             if (isSettled) {

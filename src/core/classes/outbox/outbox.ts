@@ -115,8 +115,8 @@ export interface SiteVersion<Row extends object> {
     compare?(): Comparison | Promise<Comparison>;
 
     /**
-     * Whether the user has written this version on this device. Called with rows of the same item that were sent earlier,
-     * some of them without an acknowledgement. Their files may be gone.
+     * Whether this version has the contents of a row that was sent from this device. Called with rows of the same item that
+     * were sent earlier, some of them without an acknowledgement. Their files may be gone.
      */
     isWrittenBy?(sent: Row): boolean | Promise<boolean>;
 
@@ -125,6 +125,9 @@ export interface SiteVersion<Row extends object> {
      * one, judging by what the row has. Defaults to true.
      */
     isSeenByOldRow?: boolean;
+
+    /** Whether sending the row loses nothing of it, because the site has the same. */
+    isHarmless?: boolean;
 }
 
 /** How an outbox reads the versions that its rows replace, change or delete. */
@@ -137,7 +140,16 @@ export interface SiteVersions<Row extends object> {
      * the site has nothing there, or the same.
      */
     read(row: Row, siteId: string): Promise<SiteVersion<Row> | undefined>;
+
+    /**
+     * Whether two versions with the same words can differ, such as in their files. Then the version is read again once the site
+     * has accepted a row, and no other one is taken for the user's own.
+     */
+    isReadBack?: boolean;
 }
+
+/** A row that was sent, with the id of the version that it has made on the site, if that could be read. */
+export type SentRow<Row extends object> = Row & { madeversion?: string | number };
 
 export interface RenewOptions {
     readingStrategy: ReadingStrategy;

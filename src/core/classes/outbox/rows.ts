@@ -3,7 +3,7 @@ import { REFUSED_WORK_TABLE, type RefusedWork } from '@core/services/database/re
 import { SYNC_TABLE_NAME } from '@core/services/database/sync';
 import type { SiteClock } from '@core/utils/site-clock';
 import type { SQLiteDB } from '../sqlitedb';
-import type { NewerWork, Outbox, WaitingRows } from './outbox';
+import type { NewerWork, Outbox, SentRow, WaitingRows } from './outbox';
 
 /** For how many targets of a table the last accepted row is remembered. */
 const ACCEPTED_KEPT = 50;
@@ -46,6 +46,9 @@ export interface SettleDetails {
 
     /** What the row is about. Given if the row has to be remembered as the user's last version of it. */
     target?: string;
+
+    /** The id of the version that the row has made on the site. */
+    version?: string | number;
 }
 
 /** Returns the rows to send. Refused rows are left out, because only the user can have them sent again. */
@@ -197,13 +200,13 @@ export async function getAcceptedRow<Row extends object>(
     db: SQLiteDB,
     outbox: AnyOutbox,
     target: string,
-): Promise<Row | undefined> {
+): Promise<SentRow<Row> | undefined> {
     const [record] = await db.getRecords<{ warnings: string }>(SYNC_TABLE_NAME, {
         component: getAcceptedComponent(outbox),
         id: target,
     });
 
-    return record && (JSON.parse(record.warnings) as Row);
+    return record && (JSON.parse(record.warnings) as SentRow<Row>);
 }
 
 /**
@@ -269,7 +272,7 @@ export async function settleRow(
     outbox: AnyOutbox,
     row: object,
     isAccepted: boolean,
-    { component, syncId, warnings, newId, target }: SettleDetails,
+    { component, syncId, warnings, newId, target, version }: SettleDetails,
 ): Promise<boolean> {
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
@@ -298,7 +301,7 @@ export async function settleRow(
         ...earlier.map(version => deleteAttempt(outbox, version.row)),
         ...(followsVersions(outbox) ? [] : [deleteSupersededAttempts(outbox)]),
         ...(newId ? recordSentId(`sent ${table}`, syncId, newId, attemptsComponent) : []),
-        ...(isAccepted && target ? rememberAccepted(outbox, row, target) : []),
+        ...(isAccepted && target ? rememberAccepted(outbox, { ...row, madeversion: version }, target) : []),
     ]);
 
     return results[before.length].rowsAffected > 0;
@@ -376,7 +379,7 @@ function recordSentId(component: string, syncId: string, newId: number, attempts
     ];
 }
 
-function rememberAccepted(outbox: AnyOutbox, row: object, target: string): SqlStatement[] {
+function rememberAccepted(outbox: AnyOutbox, row: SentRow<object>, target: string): SqlStatement[] {
     const component = getAcceptedComponent(outbox);
 
     return [

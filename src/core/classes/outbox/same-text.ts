@@ -101,7 +101,10 @@ export function hasSentFiles(
     { offline, online }: OfflineFilesSummary,
     time: number,
 ): boolean {
-    const sent = onSite.filter(({ filename }) => !online.some(file => file.filename === filename));
+    const sent = onSite.filter(
+        ({ filename, filesize }) =>
+            !online.some(file => file.filename === filename && (file.filesize ?? filesize) === filesize),
+    );
 
     return (
         onSite.length === online.length + offline &&

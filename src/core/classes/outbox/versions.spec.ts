@@ -61,8 +61,12 @@ describe('Work that replaces something on the site', () => {
         },
     };
 
+    /** Versions with the same text can differ in what else the site has. */
+    const editsWithFiles: Outbox<Edit> = { ...edits, versions: { ...edits.versions!, isReadBack: true } };
+    let outbox: Outbox<Edit>;
+
     class EditSync extends CoreOutboxSyncProvider {
-        protected override readonly outboxes = [edits];
+        protected override readonly outboxes = [outbox];
 
         constructor() {
             super('EditSync');
@@ -106,6 +110,7 @@ describe('Work that replaces something on the site', () => {
         await vi.waitFor(async () => expect(await account.isReachable(1_000)).toBe(true));
         await Promise.all(['edits', 'sync', 'refused_work'].map(name => db.deleteRecords(name)));
         [onSite, isCut, questions, readVersion] = [{ version: 1, text: 'First' }, false, [], async () => undefined];
+        outbox = edits;
         sync = new EditSync();
         decide();
     });
@@ -180,6 +185,38 @@ describe('Work that replaces something on the site', () => {
         // The form began with the first version.
         expect(await sync.deliver(edits, await store('Mine, corrected'))).toBe(true);
         expect([onSite.text, questions]).toEqual(['Mine, corrected', []]);
+    });
+
+    test.each([
+        { title: 'after an accepted save', isAcknowledged: true, seen: 1, asked: ['Mine'] },
+        { title: 'after a save without an acknowledgement that the form knows', seen: 2, asked: ['Mine'] },
+        // Nobody can tell whose version it is.
+        { title: 'after one that the form doesn’t know', seen: 1, asked: [] },
+    ])(
+        'asks about a newer version that only looks like the user’s own: $title',
+        async ({ asked, isAcknowledged, seen }) => {
+            outbox = editsWithFiles;
+            sync = new EditSync();
+            isCut = !isAcknowledged;
+            await sync.deliver(outbox, await store('Mine'));
+            isCut = false;
+            await db.deleteRecords('edits');
+            // Somebody has added a file.
+            write('Mine');
+
+            const row = await store('Mine, corrected', seen);
+            await sync.deliver(outbox, row).catch((error: unknown) => expect(error).toBeInstanceOf(CoreCanceledError));
+            expect(questions).toEqual(asked);
+        },
+    );
+
+    test('takes its own versions for no newer work, however many there are', async () => {
+        outbox = editsWithFiles;
+        sync = new EditSync();
+        for (const text of ['Mine', 'Mine, corrected', 'Mine', 'Mine']) {
+            expect(await sync.deliver(outbox, await store(text))).toBe(true);
+        }
+        expect(questions).toEqual([]);
     });
 
     test('is forgotten if it was an action that the user no longer wants', async () => {

@@ -1,7 +1,8 @@
 import { CoreSites } from '@core/services/sites';
+import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal } from '@core/utils/site-refusals';
-import type { NewerWork, Outbox, OutboxItem, SiteVersion, SiteVersions, SyncResult } from './outbox';
-import { getAcceptedRow, getAttemptedRows } from './rows';
+import type { NewerWork, Outbox, OutboxItem, SentRow, SiteVersion, SiteVersions, SyncResult } from './outbox';
+import { getAcceptedRow, getAttemptedRows, isSameRow } from './rows';
 import { getTarget } from './waiting-row';
 
 /**
@@ -15,15 +16,15 @@ export async function findNewerVersion<Row extends object>(
     versions: SiteVersions<Row>,
     row: Row,
     siteId: string,
-    getSentRows = async (): Promise<Row[]> => [],
+    getSentRows = async (): Promise<SentRow<Row>[]> => [],
 ): Promise<NewerWork | undefined> {
     const version = await ignoreRefusal(versions.read(row, siteId));
-    if (!version || isSeen(version, (row as Record<string, unknown>)[versions.column])) {
+    if (!version || version.isHarmless || isSeen(version, getSeen(versions, row))) {
         return undefined;
     }
 
     for (const sent of await getSentRows()) {
-        if (await version.isWrittenBy?.(sent)) {
+        if (canBeMadeBy(sent, version, versions, row) && (await version.isWrittenBy?.(sent))) {
             return undefined;
         }
     }
@@ -47,22 +48,58 @@ export async function findNewerWork<Row extends object, Result extends SyncResul
     return versions && findNewerVersion(versions, row, siteId, () => getSentRows(outbox, outbox.getItem(row), siteId));
 }
 
+/** Reads the id of the version that an accepted row has just made. Undefined if somebody has replaced it already. */
+export async function readMadeVersion<Row extends object, Result extends SyncResult>(
+    { versions }: Outbox<Row, Result>,
+    row: Row,
+    siteId: string,
+): Promise<string | number | undefined> {
+    const version = versions?.isReadBack ? await ignoreErrors(versions.read(row, siteId)) : undefined;
+
+    return (await version?.isWrittenBy?.(row)) ? version?.id : undefined;
+}
+
 function isSeen<Row extends object>({ id, isSeenByOldRow = true }: SiteVersion<Row>, seen: unknown): boolean {
     return seen === null || seen === undefined ? isSeenByOldRow : String(seen) === String(id);
 }
+
+/**
+ * Whether a row that was sent can have made a version, judging by the ids alone. If its own version isn't known, the two rows
+ * must have begun with the same one: otherwise the later row's author has seen what the earlier one has made.
+ */
+function canBeMadeBy<Row extends object>(
+    sent: SentRow<Row>,
+    { id }: SiteVersion<Row>,
+    versions: SiteVersions<Row>,
+    row: Row,
+): boolean {
+    return (
+        !versions.isReadBack ||
+        (sent.madeversion === undefined
+            ? String(getSeen(versions, sent)) === String(getSeen(versions, row))
+            : String(sent.madeversion) === String(id))
+    );
+}
+
+const getSeen = <Row extends object>({ column }: SiteVersions<Row>, row: Row): unknown =>
+    (row as Record<string, unknown>)[column];
 
 /** Returns the last row of an outbox that the site has accepted for an item, and all unconfirmed ones. */
 export async function getSentRows<Row extends object, Result extends SyncResult>(
     outbox: Outbox<Row, Result>,
     item: Pick<OutboxItem, 'syncId' | 'blockId'>,
     siteId: string,
-): Promise<Row[]> {
+): Promise<SentRow<Row>[]> {
     const db = await CoreSites.getSiteDb(siteId);
     const target = getTarget(item);
     const [accepted, attempted] = await Promise.all([
         getAcceptedRow<Row>(db, outbox, target),
         getAttemptedRows<Row>(db, outbox),
     ]);
+    // The attempt of an accepted row stays if the user has changed the row meanwhile.
+    const unconfirmed = attempted.filter(
+        other => getTarget(outbox.getItem(other)) === target && !(accepted && isSameRow(other, accepted)),
+    );
 
-    return [...(accepted ? [accepted] : []), ...attempted.filter(other => getTarget(outbox.getItem(other)) === target)];
+    return [...(accepted ? [accepted] : []), ...unconfirmed];
 }

@@ -6,13 +6,15 @@ import { findNewerVersion } from '@core/classes/outbox/versions';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreFile } from '@core/services/file';
-import type { FileItem } from '@core/services/file-helper';
+import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import type { RefusedWork } from '@core/services/refused-work';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { ModalController } from '@core/singletons/ionic';
 import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
 
 /** HTML of what people compare: all that the form can change, or that is deleted. */
 interface Versions {
@@ -83,9 +85,20 @@ export class CoreNewerVersionComponent {
     }
 }
 
-/** The files of a version, as HTML. */
+/** The files of a version, as HTML. Two files of the same name can differ, so those of the site have their size and time. */
 export const describeFiles = (files: readonly FileItem[] = []): string =>
-    files.map(file => `<p>${CoreTextUtils.escapeHTML(CoreFile.getFileName(file))}</p>`).join('');
+    files
+        .map(file => {
+            const { filesize, timemodified } = valueIsFileEntry(file) ? ({} as RemoteFileInfo) : file;
+            const details = [
+                filesize === undefined ? '' : CoreTextUtils.bytesToSize(filesize),
+                timemodified ? CoreTimeUtils.userDate(timemodified * 1000) : '',
+            ].filter(Boolean);
+            const name = CoreTextUtils.escapeHTML(CoreFile.getFileName(file));
+
+            return `<p>${name}${details.length ? ` (${details.join(', ')})` : ''}</p>`;
+        })
+        .join('');
 
 /** The last question. Each is about other work, so they come one after the other. */
 let lastQuestion: Promise<unknown> = Promise.resolve();

@@ -119,6 +119,7 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
 
     versions: {
         column: 'onlinetimemodified',
+        isReadBack: true,
 
         /** Another device can have changed it, or somebody in the team. */
         async read(row, siteId) {
@@ -192,6 +193,7 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     versions: {
         // The times of what the teacher has read are in columns of their own. This one has what they were asked about.
         column: 'seen',
+        isReadBack: true,
 
         /**
          * The student has submitted something newer than the teacher has read, somebody has graded it since, or somebody in the

@@ -1,4 +1,5 @@
 import { describeFiles } from '@core/components/newer-version/newer-version';
+import { CoreFile } from '@core/services/file';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
@@ -62,9 +63,15 @@ export function describeContents(fields: DatabaseField[], contents: Contents): s
 }
 
 /** The same with the names of its files: for people to compare two versions. */
-export const describeEntry = (fields: DatabaseField[], contents: Contents): string =>
-    describeContents(fields, contents) +
-    describeFiles(fields.flatMap(({ id, type }) => (type === 'textarea' ? [] : (contents[id]?.files ?? []))));
+export function describeEntry(fields: DatabaseField[], contents: Contents): string {
+    const files = fields.flatMap(({ id, type }) => (type === 'textarea' ? [] : (contents[id]?.files ?? [])));
+
+    // An entry is also compared with one whose files are still on the device.
+    return (
+        describeContents(fields, contents) +
+        describeFiles(files.map(file => ({ filename: CoreFile.getFileName(file) })))
+    );
+}
 
 export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
     id: 0,

@@ -144,6 +144,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
 
     versions: {
         column: 'knowntime',
+        isReadBack: true,
 
         async read(row, siteId) {
             const { action, dataid, knownentry, knowntime } = row;
@@ -169,13 +170,13 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             const isOnSite = (text: string): boolean =>
                 onSite.some(({ contents }) => isSameContent(text, describeEntry(fields, contents)));
             const hasSame = own && !hasNewFiles(row) && isOnSite(describeEntry(fields, own));
-            if (!isUnclear && (hasSame || (knownentry !== null && isOnSite(knownentry)))) {
-                return undefined;
-            }
-
             return {
                 id: isUnclear ? -entry.timemodified : entry.timemodified,
                 reason: Translate.instant('core.newerversioninfo'),
+                isHarmless:
+                    !isUnclear &&
+                    !hasNewerFiles(entry, Math.abs(knowntime ?? 0)) &&
+                    (hasSame || (knownentry !== null && isOnSite(knownentry))),
                 isWrittenBy: sent => !isUnclear && onSite.some(({ contents }) => isWrittenBy(sent, fields, contents)),
                 // Actions from links, and from earlier versions of the app, know only when they were stored.
                 isSeenByOldRow: !isUnclear && entry.timemodified < Math.floor(row.timemodified / 1000),
@@ -285,6 +286,13 @@ const readFileValues = (row: DatabaseOfflineRow): (OfflineFilesSummary & { field
     readValues(row)
         .filter(({ subfield }) => subfield === DATA_SUBFIELDS.FILE)
         .map(({ fieldid, value }) => ({ fieldid, ...CoreTextUtils.parseJSON<OfflineFilesSummary>(value) }));
+
+/** Whether files have come since a time: the description of an entry has only their names. Of a new entry the time isn't known. */
+const hasNewerFiles = ({ contents }: DatabaseEntry, time: number): boolean =>
+    time > 0 &&
+    Object.values(contents).some(({ files }) =>
+        (files as RemoteFileInfo[]).some(({ timemodified = 0 }) => timemodified > time),
+    );
 
 async function readOnSite(
     { dataid, entryid }: Pick<DatabaseOfflineRow, 'dataid' | 'entryid'>,

@@ -103,6 +103,7 @@ function createOutbox<Row extends WorkshopRow, OnSite>({
 
         versions: {
             column: 'version',
+            isReadBack: true,
 
             async read(row, siteId) {
                 const onSite = await readOnSite(row, siteId);

@@ -154,7 +154,10 @@ describe('The files of an item that has to wait', () => {
             await write('tmp/c/photo.jpg', 'second'),
         ]);
 
-        expect(summary).toEqual({ online: [{ filename: 'photo.jpg', fileurl: expect.any(String) }], offline: 2 });
+        expect(summary).toEqual({
+            online: [{ filename: 'photo.jpg', fileurl: expect.any(String), timemodified: 1000 }],
+            offline: 2,
+        });
         expect(await getNames(folder)).toEqual(['photo(1).jpg', 'photo(2).jpg']);
 
         const [, first, second] = await CoreFileUploader.getStoredFilesFromOfflineFilesObject(summary, folder);

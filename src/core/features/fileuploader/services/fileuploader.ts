@@ -43,8 +43,8 @@ export interface DraftFileReference {
 
 /** What an item that waits to be sent keeps of its files. It is stored as JSON. */
 export interface OfflineFilesSummary {
-    /** Files that the site has already. */
-    online: { filename: string; fileurl: string }[];
+    /** Files that the site has already. Their sizes and times tell them from newer ones at the same address. */
+    online: { filename: string; fileurl: string; filesize?: number; timemodified?: number }[];
 
     /** How many files lie in the item's folder on the device. */
     offline: number;

@@ -134,6 +134,8 @@ async function sendFile(
 
     const url = getFileUrl(file);
     const state = await CoreFilepool.getFileStateByUrl(siteId, url, file.timemodified);
+    // Whoever leaves a file as it is wants what the site has now. The device may have an older copy.
+    await CoreFilepool.invalidateFileByUrl(siteId, url);
     const path = await CoreFilepool.downloadUrl(
         siteId,
         url,

@@ -44,7 +44,7 @@ export class DraftMemory {
 /** Differs for files that aren't the same. */
 async function describe(file: FileItem): Promise<unknown[]> {
     if (!valueIsFileEntry(file)) {
-        return [getFileUrl(file), file.timemodified];
+        return [getFileUrl(file), file.filesize, file.timemodified];
     }
 
     const { size, modificationTime } = await CoreFile.getMetadata(file);

@@ -29,9 +29,14 @@ export async function storeFilesToUpload(folderPath: string, files: readonly Fil
     }
 
     return {
-        online: files.flatMap(file =>
-            valueIsFileEntry(file) ? [] : [{ filename: file.filename ?? '', fileurl: getFileUrl(file) }],
-        ),
+        online: files.flatMap(file => {
+            if (valueIsFileEntry(file)) {
+                return [];
+            }
+            const { filename = '', filesize, timemodified } = file;
+
+            return [{ filename, fileurl: getFileUrl(file), filesize, timemodified }];
+        }),
         offline: localFiles.length,
     };
 }
