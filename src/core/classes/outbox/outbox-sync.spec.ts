@@ -221,14 +221,14 @@ describe('work that waits to be sent', () => {
         await expect(sync.syncItem(6)).rejects.toThrow('Cut off');
 
         vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(Date.now() + 1);
-        const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(9_000);
+        const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(29_000);
         sendPost = async ({ content }) => void site.push(content);
         await expect(new TalkSync().syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
         site.push('Hello');
         await new TalkSync().syncItem(5);
         expect(site).toEqual(['Hello']);
 
-        sinceStart.mockReturnValue(10_000);
+        sinceStart.mockReturnValue(30_000);
         await new TalkSync().syncItem(6);
         expect(site).toEqual(['Hello', 'Never arrived']);
     });
@@ -291,8 +291,8 @@ describe('work that waits to be sent', () => {
 
         const [time, sinceStart] = [Date.now(), performance.now()];
         vi.spyOn(performance, 'timeOrigin', 'get').mockReturnValue(time + 1);
-        vi.spyOn(performance, 'now').mockReturnValue(sinceStart + 20_000);
-        vi.spyOn(Date, 'now').mockReturnValue(time + 20_000 - 86_400_000);
+        vi.spyOn(performance, 'now').mockReturnValue(sinceStart + 30_000);
+        vi.spyOn(Date, 'now').mockReturnValue(time + 30_000 - 86_400_000);
         sendPost = async ({ content }) => void site.push(content);
         await new TalkSync().syncItem(5);
         expect(site).toEqual(['Never arrived']);
@@ -885,6 +885,20 @@ describe('work that waits to be sent', () => {
         await sync.syncItem(5);
 
         expect(renewed).toEqual(['Later']);
+    });
+
+    test('A row stays until the cached lists have the site’s record, whose reading may take long', async () => {
+        let isInTable: boolean | undefined;
+        const lists = Object.assign(new TalkSync(), {
+            outboxes: [
+                { ...votes, renew: async () => void (isInTable = (await db.countRecords('votes', { area: 'a' })) > 0) },
+            ],
+        });
+        await store(votes, { topic: 5, area: 'a', value: 3 });
+        await lists.syncItem(5);
+
+        expect(isInTable).toBe(true);
+        expect(await db.countRecords('votes')).toBe(0);
     });
 
     test('While an item is edited, only the row that the user has just saved is sent', async () => {

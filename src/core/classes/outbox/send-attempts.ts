@@ -2,6 +2,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreWS } from '@core/services/ws';
 import { Translate } from '@core/singletons/translate';
+import type { SiteClock } from '@core/utils/site-clock';
 import { ignoreRefusal, isGoneFromSite, isPassingTrouble } from '@core/utils/site-refusals';
 import type { CoreSyncBaseProvider } from '../base-sync';
 import { CoreNetworkError } from '../errors/networkerror';
@@ -25,13 +26,10 @@ import { findNewerWork } from './versions';
 import { getName, isOwn, type WaitingRow } from './waiting-row';
 
 /**
- * Milliseconds for which the site may still be processing a request that was interrupted by a restart of the app or a
- * change of the connection. Counted from the start of the request.
+ * Milliseconds for which the site may still be processing a request that has ended without a response: by its timeout, a
+ * restart of the app or a change of the connection. Few servers allow much more.
  */
-const WAIT_AFTER_INTERRUPTION = 10_000;
-
-/** Milliseconds for which the site may still be processing a request after its timeout. Few servers allow much more. */
-const WAIT_AFTER_TIMEOUT = 30_000;
+const PROCESSING_TIME = 30_000;
 
 /**
  * Sends rows so that the site ends up with exactly what the user left on the device. For an outbox with `isOnSite`, a send
@@ -180,20 +178,27 @@ export class SendAttempts<Result extends SyncResult> {
         const attempt = await this.getSendAttempt(waiting.outbox, waiting.row, siteId);
         const found = attempt && (await this.findOnSite(waiting, siteId));
 
-        if (attempt && !found) {
-            // The response to the lookup has just set the site's clock.
-            const age = getAge(attempt, (await CoreSites.getSite(siteId)).clock);
-            const isInterrupted = attempt.start !== performance.timeOrigin || CoreNetwork.hasChanged(age);
-            const isRecentTimeout =
-                this.timedOutRows.has(JSON.stringify(waiting.row)) &&
-                age < CoreWS.getRequestTimeout() + WAIT_AFTER_TIMEOUT;
-
-            if (isRecentTimeout || (isInterrupted && age < WAIT_AFTER_INTERRUPTION)) {
-                throw this.sync.createBlockedError();
-            }
+        // The response to the lookup has just set the site's clock.
+        if (attempt && !found && this.mayStillArrive(attempt, (await CoreSites.getSite(siteId)).clock)) {
+            throw this.sync.createBlockedError();
         }
 
         return found;
+    }
+
+    private mayStillArrive(attempt: SendAttempt, clock: SiteClock): boolean {
+        const age = getAge(attempt, clock);
+        if (age >= CoreWS.getRequestTimeout() + PROCESSING_TIME) {
+            return false;
+        }
+        if (attempt.start !== performance.timeOrigin) {
+            // The request ended with the previous run of the app, at the latest.
+            return performance.now() < PROCESSING_TIME;
+        }
+
+        return (
+            this.timedOutRows.has(JSON.stringify(attempt.row)) || CoreNetwork.hasChanged(Math.min(age, PROCESSING_TIME))
+        );
     }
 
     private async getSendAttempt(
