@@ -363,7 +363,11 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isAttended)) {
                 this.triggerSyncedEvent(item, result, siteId);
             }
-            this.renew(settled, siteId);
+            // Their `send` adds them to the cached lists, and the next row doesn't have to wait.
+            void this.renew(
+                settled.filter(({ outbox }) => outbox.isOrdered),
+                siteId,
+            );
             void ignoreErrors(CoreRefusedWork.tell(siteId));
         }
         if (failure) {
@@ -391,15 +395,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
      * Refreshes the cached data that shows the accepted rows. Skips rows whose caller is still waiting: that caller
      * reloads the data itself.
      */
-    private renew(settled: WaitingRow<Result>[], siteId: string): void {
+    private async renew(accepted: WaitingRow<Result>[], siteId: string): Promise<void> {
         const options = { readingStrategy: ReadingStrategy.RENEW, siteId };
 
-        for (const waiting of settled) {
-            const { outbox, row, sent } = waiting;
-            if (sent && !this.findDelivery(waiting, siteId)?.isAttended) {
-                void ignoreErrors(outbox.renew?.(row, options, sent.newId));
-            }
-        }
+        await Promise.all(
+            accepted
+                .filter(waiting => waiting.sent && !this.findDelivery(waiting, siteId)?.isAttended)
+                .map(({ outbox, row, sent }) => ignoreErrors(outbox.renew?.(row, options, sent?.newId))),
+        );
     }
 
     /** Sends one row. Resolves with whether it was accepted or refused, and rejects if it has to be retried later. */
@@ -438,6 +441,13 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         }
 
+        if (!refusal) {
+            waiting.sent = { newId: outcome?.newId };
+            if (!outbox.isOrdered) {
+                // On a slow connection that takes long. Until lists have the site's record, they show the row.
+                await this.renew([waiting], siteId);
+            }
+        }
         if (outcome?.newId) {
             await ignoreErrors(outbox.passDraftOn?.(row, siteId, outcome.newId));
         }
@@ -463,7 +473,6 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         if (!refusal) {
             await ignoreErrors(outbox.whenSent?.(row, siteId, outcome?.newId));
             delivery?.accept(outcome ?? undefined);
-            waiting.sent = { newId: outcome?.newId };
         } else if (isBackInForm) {
             // Only the form holds the work now. Return the refusal at once, without waiting for the item's other rows.
             delivery?.end();

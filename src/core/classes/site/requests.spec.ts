@@ -91,7 +91,7 @@ describe('requests of a site', () => {
         { strategy: ReadingStrategy.ONLY_NETWORK, fresh: [2], expired: [2], none: [1] },
         { strategy: ReadingStrategy.PREFER_NETWORK, fresh: [2], expired: [2], none: [1] },
         { strategy: ReadingStrategy.STALE_WHILE_REVALIDATE, fresh: [1], expired: [1, 2], none: [1] },
-        { strategy: ReadingStrategy.RENEW, fresh: [1], expired: [2], none: 'fails' },
+        { strategy: ReadingStrategy.RENEW, fresh: [2], expired: [2], none: 'fails' },
         { strategy: undefined, fresh: [1], expired: [2], none: [1] },
     ])('follow the reading strategy $strategy', async ({ strategy, fresh, expired, none }) => {
         const preSets = { cacheKey, ...CoreSites.getReadingStrategyPreSets(strategy) };

@@ -141,7 +141,7 @@ export class SiteRequests {
         const { method, data, preSets, answers } = request;
         const stored = preSets.getFromCache ? await this.findStored(request) : undefined;
 
-        if (stored && (preSets.omitExpires || preSets.forceOffline || stored.isFresh)) {
+        if (stored && (preSets.omitExpires || preSets.forceOffline || (stored.isFresh && !preSets.mustBeStored))) {
             answers.next(stored.answer);
 
             return;
@@ -158,6 +158,7 @@ export class SiteRequests {
         const isAnswered =
             !!stored &&
             !stored.answer.error &&
+            !preSets.mustBeStored &&
             (!!preSets.updateInBackground ||
                 (preSets.emergencyCache !== false && (await this.silence.shouldUseCache(call, stored.isInvalidated))));
 
