@@ -4,11 +4,15 @@ import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { getErrorMessageFromError } from '@core/utils/error-texts';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { getSiteTime } from '@core/utils/site-clock';
+
+/** Milliseconds between two synchronisations of an item. */
+export const SYNC_INTERVAL = 300_000;
 
 /** The item is being edited, or its data is in use: the synchronisation has to wait. */
 export class CoreSyncBlockedError extends CoreError {
@@ -20,8 +24,7 @@ export class CoreSyncBaseProvider<Result = void> {
     /** Names the component for the user: a language key, or the name of an activity type. */
     protected componentTranslatableString = 'generic component';
 
-    /** Milliseconds between two synchronisations of an item. */
-    readonly syncInterval = 300_000;
+    readonly syncInterval = SYNC_INTERVAL;
 
     protected readonly logger;
 
@@ -87,6 +90,13 @@ export class CoreSyncBaseProvider<Result = void> {
 
     setSyncTime(id: number | string, siteId?: string, time = getSiteTime()): Promise<void> {
         return CoreSync.insertOrUpdateSyncRecord(this.component, id, { time }, siteId);
+    }
+
+    /** When the item was synchronised, for the user. Empty if it never was. */
+    async getReadableSyncTime(id: number | string, siteId?: string): Promise<string> {
+        const time = await this.getSyncTime(id, siteId);
+
+        return time ? CoreTimeUtils.userDate(time, 'core.strftimedatetime') : '';
     }
 
     async getSyncWarnings(id: number | string, siteId?: string): Promise<string[]> {

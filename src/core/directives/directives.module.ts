@@ -13,6 +13,7 @@ import { CoreFabDirective } from './fab';
 import { CoreFormatTextDirective } from './format-text';
 import { CoreLinkDirective } from './link';
 import { CoreLongPressDirective } from './long-press';
+import { CoreSwipeDirective } from './swipe';
 import { CoreSwipeNavigationDirective } from './swipe-navigation';
 import { CoreUpdateNonReactiveAttributesDirective } from './update-non-reactive-attributes';
 import { CoreUserLinkDirective } from './user-link';
@@ -34,6 +35,7 @@ export const CoreDirectivesModule = [
     CoreFormatTextDirective,
     CoreLinkDirective,
     CoreLongPressDirective,
+    CoreSwipeDirective,
     CoreSwipeNavigationDirective,
     CoreUpdateNonReactiveAttributesDirective,
     CoreUserLinkDirective,

@@ -7,12 +7,19 @@ import { useApp } from '../../testing/unit/app';
 import { render } from '../../testing/unit/render';
 import { CoreDownloadFileDirective } from './download-file';
 import { CoreLongPressDirective } from './long-press';
+import { CoreSwipeDirective } from './swipe';
 import { CoreUserLinkDirective } from './user-link';
 
 @Component({
-    imports: [CoreDownloadFileDirective, CoreLongPressDirective, CoreUserLinkDirective],
+    imports: [CoreDownloadFileDirective, CoreLongPressDirective, CoreSwipeDirective, CoreUserLinkDirective],
     template: `
         <button class="hold" (longPress)="presses = presses + 1">Hold</button>
+        <p
+            class="card"
+            (swipe)="swipes.push('any')"
+            (swipeleft)="swipes.push('left')"
+            (swipeup)="swipes.push('up')"
+        ></p>
         <button class="file" [core-download-file]="file" component="mod_page" [componentId]="3">File</button>
         <button class="user" core-user-link [userId]="userId" [courseId]="courseId"><b>Ana</b></button>
     `,
@@ -21,6 +28,7 @@ import { CoreUserLinkDirective } from './user-link';
 class TapsComponent {
     clicks = 0;
     presses = 0;
+    swipes: string[] = [];
     file?: RemoteFileInfo;
     userId?: number;
     courseId?: number;
@@ -38,6 +46,30 @@ describe('elements that answer to taps', () => {
     afterEach(() => {
         vi.useRealTimers();
         vi.restoreAllMocks();
+    });
+
+    it.each([
+        ['to the left', -80, 20, 100, ['any', 'left']],
+        ['to the right', 80, 20, 100, ['any']],
+        ['up', 10, -80, 100, ['any', 'up']],
+        ['hardly at all', 5, 5, 100, []],
+        ['slowly', -80, 0, 900, []],
+    ])('tell a swipe %s', (_, x, y, duration, expected) => {
+        const { find, instance } = show();
+        const touch = (type: string, timeStamp: number, clientX: number, clientY: number): void => {
+            const place = new Touch({ identifier: 1, target: find('.card'), clientX, clientY });
+            const event = new TouchEvent(type, {
+                touches: type === 'touchstart' ? [place] : [],
+                changedTouches: [place],
+            });
+            Object.defineProperty(event, 'timeStamp', { value: timeStamp });
+            find('.card').dispatchEvent(event);
+        };
+
+        touch('touchstart', 1000, 100, 100);
+        touch('touchend', 1000 + duration, 100 + x, 100 + y);
+
+        expect(instance.swipes).toEqual(expected);
     });
 
     it('tell a long press from a tap and from a move', () => {

@@ -37,7 +37,8 @@ export interface EventReminderDisplay {
     /** How long before the event. */
     label: string;
 
-    /** The time itself. Reminders that are switched off have none. */
+    /** The time itself, in seconds and for the user. Reminders that are switched off have none. */
+    timestamp?: number;
     sublabel?: string;
 }
 
@@ -140,13 +141,13 @@ export class AddonCalendarHelperProvider {
             const seconds = isDefault ? defaultTime : timebefore;
             const { value, unit } = CoreRemindersService.convertSecondsToValueAndUnit(seconds);
 
+            const timestamp = seconds === DISABLED ? undefined : eventTime - seconds;
+
             return {
                 id,
                 label: CoreReminders.getUnitValueLabel(value, unit, isDefault),
-                sublabel:
-                    seconds === DISABLED
-                        ? undefined
-                        : CoreTimeUtils.userDate((eventTime - seconds) * 1000, 'core.strftimedatetime'),
+                timestamp,
+                sublabel: timestamp ? CoreTimeUtils.userDate(timestamp * 1000, 'core.strftimedatetime') : undefined,
             };
         });
     }

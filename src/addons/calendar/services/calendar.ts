@@ -353,21 +353,30 @@ export class AddonCalendarProvider {
         // The site may have got it while its form was open.
         const id = AddonCalendarSync.siteIds.get(eventId ?? 0) ?? eventId;
         const row = await AddonCalendarOffline.saveEvent(id, data, siteId);
-        const event = { ...row, name: toHtml(row.name) };
+        await this.setEventReminders(row, reminders, siteId);
 
+        const answer = await AddonCalendarSync.deliverForAnswer(CHANGED_EVENTS, row, siteId);
+
+        return { sent: !!answer, event: answer?.event ?? row };
+    }
+
+    /** Replaces the reminders of an event, or keeps them if none are given. Either way they follow its time. */
+    async setEventReminders(
+        row: OfflineCalendarEventRow,
+        reminders: CalendarSubmitOptions['reminders'],
+        siteId?: string,
+    ): Promise<void> {
+        const event = { ...row, name: toHtml(row.name) };
         if (reminders) {
-            const ofEvent = { instanceId: row.id, component: CALENDAR_COMPONENT };
-            await ignoreErrors(CoreReminders.removeReminders(ofEvent, siteId));
+            await ignoreErrors(
+                CoreReminders.removeReminders({ instanceId: event.id, component: CALENDAR_COMPONENT }, siteId),
+            );
         }
         // One after the other: equal ones must see each other.
         for (const { time } of reminders ?? []) {
             await ignoreErrors(this.addEventReminder(event, time, siteId));
         }
-        await ignoreErrors(followEvent(await this.getEventReminders(row.id, siteId), event, siteId));
-
-        const answer = await AddonCalendarSync.deliverForAnswer(CHANGED_EVENTS, row, siteId);
-
-        return { sent: !!answer, event: answer?.event ?? row };
+        await ignoreErrors(followEvent(await this.getEventReminders(event.id, siteId), event, siteId));
     }
 
     async submitEventOnline(row: OfflineCalendarEventRow, siteId?: string): Promise<CalendarEventData> {

@@ -5,11 +5,12 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { type ActivityInstance, CoreCourseActivityServiceBase } from '@core/features/course/classes/activity-service';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import type { WSWarning } from '@core/services/ws/types';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
 import type { MeetingState } from '@core/site-protocol/meeting';
-import { parseRecordings, type RecordingEntry, type RecordingsTable } from './recordings';
+import type { RecordingsTable } from './recordings';
 import { BBB_COMPONENT } from '../component';
 
 export type MeetingActivityRecord = ActivityInstance;
@@ -67,7 +68,7 @@ export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingAct
         };
     }
 
-    async getRecordings(id: number, groupId = 0, options?: ActivityWsOptions): Promise<RecordingEntry[]> {
+    async getRecordings(id: number, groupId = 0, options?: ActivityWsOptions): Promise<RecordingsTable> {
         const { tabledata, warnings } = await this.read<{ tabledata?: RecordingsTable; warnings?: WSWarning[] }>(
             'mod_bigbluebuttonbn_get_recordings',
             { bigbluebuttonbnid: id, groupid: groupId },
@@ -80,7 +81,7 @@ export class AddonModBBBService extends CoreCourseActivityServiceBase<MeetingAct
             throw new CoreError('Cannot retrieve recordings.');
         }
 
-        return parseRecordings(tabledata);
+        return { ...tabledata, parsedData: CoreTextUtils.parseJSON(tabledata.data ?? '[]', []) };
     }
 
     /** Resolves with an address that leads into the meeting, under the user's name. It is good for once. */

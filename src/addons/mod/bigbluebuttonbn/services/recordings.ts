@@ -16,6 +16,9 @@ export interface RecordingsTable {
 
     /** A list of rows in JSON. Each has its cells by the keys of their columns. */
     data?: string;
+
+    /** The same rows. */
+    parsedData?: Record<string, unknown>[];
 }
 
 export interface PlaybackLink {

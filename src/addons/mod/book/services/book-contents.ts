@@ -6,7 +6,7 @@ import { CoreUrl } from '@core/singletons/url';
 // A book reaches the app as a list of files. The first entry tells its structure.
 
 /** A chapter as the site tells it. */
-interface BookTocItem {
+export interface BookTocItem {
     title: string;
 
     /** Such as "12/index.html". */
@@ -40,12 +40,14 @@ export interface BookChapterFiles {
 /** By chapter ids. */
 export type BookContentsMap = Record<string, BookChapterFiles>;
 
+export const getToc = (contents: ModuleContentFile[] = []): BookTocItem[] =>
+    CoreTextUtils.parseJSON<BookTocItem[]>(contents[0]?.content ?? '[]', []);
+
 /** The chapters in the order of reading. */
-export function getTocList(contents: ModuleContentFile[] = []): BookChapterEntry[] {
-    const toc = CoreTextUtils.parseJSON<BookTocItem[]>(contents[0]?.content ?? '[]', []);
+export function getTocList(contents?: ModuleContentFile[]): BookChapterEntry[] {
     let number = 1;
 
-    return toc.flatMap(item => {
+    return getToc(contents).flatMap(item => {
         const chapter = getChapter(item, '', number);
         number += chapter.hidden ? 0 : 1;
 

@@ -95,15 +95,13 @@ export class AddonModChatProvider extends CoreCourseActivityServiceBase<ChatReco
         return readId(messageid);
     }
 
-    async getChatUsers(sessionId: string, options: ActivityWsOptions = {}): Promise<ChatUserRecord[]> {
-        const { users } = await this.read<{ users: ChatUserRecord[] }>(
+    getChatUsers(sessionId: string, options: ActivityWsOptions = {}): Promise<{ users: ChatUserRecord[] }> {
+        return this.read(
             'mod_chat_get_chat_users',
             { chatsid: sessionId },
             {},
             { readingStrategy: ReadingStrategy.PREFER_NETWORK, ...options },
         );
-
-        return users;
     }
 
     // What was said earlier.

@@ -38,6 +38,9 @@ type OfflineRow = ForumOfflineDiscussionRow | ForumOfflineReplyRow;
 export type UnsentPost<Row extends OfflineRow> = Omit<Row, 'userid' | 'options' | 'timecreated'> & {
     /** In milliseconds. Names the discussion whose place it takes. */
     timecreated?: number;
+
+    /** The author, by default the account's user. */
+    userid?: number;
     options?: OfflinePostOptions;
     files?: readonly FileItem[];
 };
@@ -126,10 +129,10 @@ export class AddonModForumOfflineProvider {
 
     /** Stores the files of a row. */
     private async prepare<Row extends OfflineRow>(
-        { files = [], options = {}, timecreated = CoreTimeUtils.now(), ...post }: UnsentPost<Row>,
+        { files = [], options = {}, timecreated = CoreTimeUtils.now(), userid, ...post }: UnsentPost<Row>,
         site: CoreSite,
     ): Promise<Row> {
-        const row = { ...post, userid: site.getUserId(), timecreated } as unknown as Row;
+        const row = { ...post, userid: userid ?? site.getUserId(), timecreated } as unknown as Row;
         if (!files.length) {
             // What was stored before may have had some.
             await this.removeFiles(row, site.getId());

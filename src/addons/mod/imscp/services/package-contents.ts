@@ -5,7 +5,7 @@ import { CorePath } from '@core/singletons/path';
 
 // A package reaches the app as a list of files. The first entry tells its table of contents.
 
-interface ImscpTocItem {
+export interface ImscpTocItem {
     /** Path inside of the package. Headings have none. */
     href?: string;
     title: string;
@@ -13,10 +13,11 @@ interface ImscpTocItem {
     subitems?: ImscpTocItem[];
 }
 
+export const getToc = (contents: ModuleContentFile[] = []): ImscpTocItem[] =>
+    contents.length ? CoreTextUtils.parseJSON<ImscpTocItem[]>(contents[0].content ?? '') : [];
+
 /** The pages and headings in the order of reading, each known by its `href`. */
-export function createItemList(contents: ModuleContentFile[] = []): TocEntry<string>[] {
-    return contents.length ? flatten(CoreTextUtils.parseJSON<ImscpTocItem[]>(contents[0].content ?? '')) : [];
-}
+export const createItemList = (contents?: ModuleContentFile[]): TocEntry<string>[] => flatten(getToc(contents));
 
 export interface PackageFile {
     fileurl?: string;

@@ -14,9 +14,14 @@ import {
     type DeletedOfflineCommentRow,
     type OfflineCommentRow,
 } from './database/comments';
-import type { CommentItem, CommentsSyncedEventData } from './types';
+import type { CommentEntry, CommentItem, CommentsSyncedEventData } from './types';
 
-export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
+interface CommentsSyncResult extends SyncResult {
+    /** The site's record of the comment that was sent last. */
+    comment?: CommentEntry;
+}
+
+export const NEW_COMMENTS: Outbox<OfflineCommentRow, CommentsSyncResult> = {
     table: COMMENTS_TABLE,
     isOrdered: true,
     hasDraft: true,
@@ -25,7 +30,12 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
         text: CoreTextUtils.escapeHTML(row.content),
         page: getPage(row),
     }),
-    send: async (row, siteId) => ({ newId: await CoreComments.addCommentOnline(row.content, row, siteId) }),
+
+    async send(row, siteId) {
+        const comment = await CoreComments.addCommentOnline(row.content, row, siteId);
+
+        return { comment, newId: comment.id };
+    },
 
     async isOnSite(row, siteId, lastId, since) {
         const userId = (await CoreSites.getSite(siteId)).getUserId();
@@ -50,7 +60,7 @@ export const NEW_COMMENTS: Outbox<OfflineCommentRow> = {
     renew: (row, { siteId }) => CoreComments.renew(row, siteId),
 };
 
-export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
+export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow, CommentsSyncResult> = {
     table: COMMENTS_DELETED_TABLE,
     isTrivial: true,
     getItem: row => ({ ...getItem(row), name: Translate.instant('core.delete') }),
@@ -69,7 +79,7 @@ export const DELETED_COMMENTS: Outbox<DeletedOfflineCommentRow> = {
 
 /** Sends comments, and deletes those that the user has deleted without a connection. */
 @Injectable({ providedIn: 'root' })
-export class CoreCommentsSyncProvider extends CoreOutboxSyncProvider {
+export class CoreCommentsSyncProvider extends CoreOutboxSyncProvider<CommentsSyncResult> {
     static readonly AUTO_SYNCED = 'core_comments_autom_synced';
 
     override readonly syncedEvent = CoreCommentsSyncProvider.AUTO_SYNCED;

@@ -98,7 +98,7 @@ export class CoreCommentsProvider {
 
     /**
      * @param content As the user has typed it.
-     * @returns Whether the site has it. If not, it gets it later. Rejects when it has refused it.
+     * @returns The site's record, or false if the site gets the comment later. Rejects when the site has refused it.
      */
     async addComment(
         content: string,
@@ -108,14 +108,16 @@ export class CoreCommentsProvider {
         itemId: number,
         area = '',
         siteId?: string,
-    ): Promise<boolean> {
+    ): Promise<Partial<CommentEntry> | false> {
         const item = toItem(contextLevel, instanceId, component, itemId, area);
         const row = await CoreCommentsOffline.saveComment(content, item, siteId);
 
-        return CoreCommentsSync.deliver(NEW_COMMENTS, row, siteId);
+        const answer = await CoreCommentsSync.deliverForAnswer(NEW_COMMENTS, row, siteId);
+
+        return !!answer && (answer.comment ?? { id: answer.newId });
     }
 
-    async addCommentOnline(content: string, item: CommentItem, siteId?: string): Promise<number> {
+    async addCommentOnline(content: string, item: CommentItem, siteId?: string): Promise<CommentEntry> {
         const site = await CoreSites.getSite(siteId);
         const html = CoreTextUtils.replaceNewLines(CoreTextUtils.escapeHTML(content), '<br>');
 
@@ -135,7 +137,7 @@ export class CoreCommentsProvider {
         );
         await ignoreErrors(this.invalidateItem(item, site.getId()));
 
-        return id;
+        return { ...comment, id };
     }
 
     /** Returns like `addComment`. */

@@ -18,7 +18,7 @@ const HAS_SECRETS = '(secrets)';
 const getSyncId = (component: string, componentId: number): string => `${component}#${componentId}`;
 
 /** Nobody has to hear that a report was refused. */
-const REPORTS: Outbox<ActivityLogRecord> = {
+export const ACTIVITY_REPORTS: Outbox<ActivityLogRecord> = {
     table: ACTIVITY_LOG_TABLE,
     isTrivial: true,
     getItem: ({ component, componentid }) => ({ syncId: getSyncId(component, componentid) }),
@@ -46,7 +46,7 @@ const getSecretsKey = ({ ws, data }: Pick<ActivityLogRecord, 'ws' | 'data'>, sit
 /** Tells the site what the user looks at, now or after the next connection. */
 @Injectable({ providedIn: 'root' })
 export class CoreCourseLogHelperProvider extends CoreOutboxSyncProvider {
-    protected override readonly outboxes = [REPORTS];
+    protected override readonly outboxes = [ACTIVITY_REPORTS];
 
     constructor() {
         super('CoreCourseLogHelperProvider');
@@ -69,7 +69,7 @@ export class CoreCourseLogHelperProvider extends CoreOutboxSyncProvider {
     ): Promise<void> {
         const report = await this.storeOffline(ws, data, component, componentId, siteId, secrets);
 
-        await this.deliver(REPORTS, report, siteId);
+        await this.deliver(ACTIVITY_REPORTS, report, siteId);
     }
 
     async logOnline(ws: string, data: LogData, siteId?: string): Promise<void> {

@@ -18,6 +18,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { ADDON_LIBRARIES } from './addon-libraries';
 
 const ME = 3;
+const OTHER = 8;
 const COURSE = 7;
 const ITEM = ['module', 5, 'mod_data', 8, 'entry'];
 const RATED = ['mod_forum', 'post', 'module', 5];
@@ -25,6 +26,11 @@ const START = 2_000_000_000;
 const EVENT = { id: 4, name: 'Field trip', eventtype: 'user', timestart: START, timeduration: 0 };
 const GRADE = [80, 0, false, '', false, {}, { assignfeedbackcomments_editor: { text: 'Good', format: 1 } }];
 const POST = { id: 21, discussionid: 6, subject: 'Reeds', message: 'Old', author: { id: ME }, timecreated: 1 };
+
+const PACKAGE = [
+    { type: 'content', content: '[{"title":"Tides","href":"tides.html","level":0}]' },
+    { type: 'file', filepath: '/', filename: 'tides.html', fileurl: 'https://site.example/tides.html' },
+];
 
 /**
  * A call of a plug-in: the function, its arguments, what it returns and what the site gets. What is left out isn't looked at.
@@ -68,6 +74,9 @@ const OFFLINE: Call[] = [
     ['AddonModAssign.saveSubmission', [5, COURSE, { place: 'Pond' }, true, 100], false],
     ['AddonModAssign.submitForGrading', [5, COURSE, true, 100, true], false],
     ['AddonModAssignOffline.getSubmission', [5], like({ plugindata: { place: 'Pond' }, submitted: 1 })],
+    ['AddonModAssign.saveSubmission', [7, COURSE, { place: 'Fen' }, true, 100, false, OTHER], false],
+    ['AddonModAssignOffline.getSubmission', [7, OTHER], like({ plugindata: { place: 'Fen' } })],
+    ['AddonModAssignOffline.deleteSubmission', [7, OTHER]],
     ['AddonModAssignOffline.getAllSubmissions', [], one({ assignid: 5, plugindata: { place: 'Pond' } })],
     ['AddonModAssignOffline.submitGradingForm', [6, 9, COURSE, ...GRADE]],
     ['AddonModAssignOffline.getAllSubmissionsGrade', [], one({ assignid: 6, userid: 9, grade: 80 })],
@@ -87,10 +96,18 @@ const OFFLINE: Call[] = [
     ['AddonModForumOffline.getAllNewDiscussions', [], one({ subject: 'Trip' })],
     ['AddonModForumOffline.deleteNewDiscussion', [2, 1000]],
     ['AddonModForumOffline.hasNewDiscussions', [2], false],
+    ['AddonModForumOffline.addNewDiscussion', [2, 'News', COURSE, 'Trip', 'Who?', {}, 0, 1001, undefined, OTHER]],
+    ['AddonModForumOffline.replyPost', [23, 6, 2, 'News', COURSE, 'Re', 'Me', {}, undefined, OTHER]],
+    ['AddonModForumOffline.getNewDiscussions', [2, undefined, OTHER], one({ timecreated: 1001 })],
+    ['AddonModForumOffline.getForumReplies', [2, undefined, OTHER], one({ postid: 23 })],
+    ['AddonModForumOffline.deleteNewDiscussion', [2, 1001, undefined, OTHER]],
+    ['AddonModForumOffline.deleteReply', [23, undefined, OTHER]],
     ['AddonModForumOffline.getReplyFolder', [2, 22], expect.stringMatching(/offlineforum\/2\/reply_22_3$/)],
 
     ['AddonCalendar.submitEvent', [0, { ...EVENT, description: { text: 'Boots' } }], like({ sent: false })],
     ['AddonCalendarOffline.getAllEditedEvents', [], one({ name: 'Field trip', description: 'Boots' })],
+    ['AddonCalendar.submitEvent', [4, EVENT, { forceOffline: true, reminders: [{ time: 60 }] }], like({ sent: false })],
+    ['AddonCalendarHelper.getEventReminders', [4, START], one({ timestamp: START - 60 })],
     ['AddonCalendarOffline.hasEditedEvents', [], true],
     ['AddonCalendar.deleteEvent', [4, 'Field trip', false, true], false],
     ['AddonCalendarOffline.getDeletedEvent', [4], like({ name: 'Field trip' })],
@@ -111,12 +128,21 @@ const OFFLINE: Call[] = [
     ['AddonModChoiceSync.getSyncId', [5, ME], '5#3'],
 
     ['AddonModSurveyOffline.saveAnswers', [5, 'Your week', COURSE, [{ key: 'q11', value: '3' }]]],
-    ['AddonModSurveyOffline.getAllData', [], one({ answers: [{ key: 'q11', value: '3' }] })],
+    ['AddonModSurveyOffline.getAllData', [], one({ answers: '[{"key":"q11","value":"3"}]' })],
     ['AddonModSurveyOffline.saveAnswers', [6, 'Your day', COURSE, []]],
     ['AddonModSurveyOffline.deleteSurveyAnswers', [6]],
     ['AddonModSurveyOffline.hasAnswers', [6], false],
     ['AddonModQuizSync.hasDataToSync', [5], false],
+
+    ['CoreCourseOffline.markCompletedManually', [50, true, COURSE], like({ offline: true })],
+    ['CoreCourseLogHelper.storeOffline', ['view_page', { pageid: 2, tab: 1 }, 'mod_page', 2]],
+    ['CoreCourseLogHelper.deleteWSLogs', ['view_page', { tab: 1, pageid: 2 }]],
+    ['CoreCourseLogHelper.getLogs', ['mod_page', 2], []],
+    ['CoreReminders.convertSecondsToValueAndUnit', [7200], { value: 2, unit: 3600 }],
 ];
+
+/** The event that was made without a connection has the site's id by then. */
+const NEW_IDS = expect.toSatisfy((ids: object) => String(Object.values(ids)) === '4');
 
 /** With a connection again: what waits is sent, and the site is asked. */
 const ONLINE: Call[] = [
@@ -124,11 +150,12 @@ const ONLINE: Call[] = [
     ['CoreComments.addCommentOnline', ['<b>', ...ITEM], { id: 41 }, { 'comments[0][content]': '&lt;b&gt;' }],
     ['CoreComments.addCommentsOnline', [[]], []],
     ['CoreComments.deleteCommentsOnline', [[41], ...ITEM], undefined, { 'comments[0]': '41' }],
-    ['CoreRatingSync.syncItemSet', [...RATED, 6], like({ updated: true }), { itemid: '22', rating: '5' }],
+    ['CoreRatingSync.syncItemSet', [...RATED, 6], { updated: [22], warnings: [] }, { itemid: '22', rating: '5' }],
     ['AddonNotesSync.syncAllNotes', [undefined, true], undefined, { 'notes[0][text]': 'Late' }],
     ['AddonModChoiceSync.syncChoice', [5], like({ updated: true }), { 'responses[1]': '2' }],
     ['AddonModSurveySync.syncSurvey', [5], like({ updated: true }), { 'answers[0][value]': '3' }],
-    ['CoreCourseSync.syncCourse', [COURSE, 'Wetlands'], like({ updated: false })],
+    ['CoreCourseSync.syncCourse', [COURSE, 'Wetlands'], like({ warnings: one({ message: expect.any(String) }) })],
+    ['CoreComments.addComment', ['Rush', ...ITEM], like({ id: 41 })],
 
     ['AddonModAssign.getAssignmentByField', [COURSE, 'id', 5], like({ cmid: 50 })],
     ['AddonModAssign.submitGradingFormOnline', [5, 9, ...GRADE], undefined, { assignmentid: '5', userid: '9' }],
@@ -139,7 +166,7 @@ const ONLINE: Call[] = [
     ['AddonModForum.getDiscussionPost', [2, 6, 21], like({ subject: 'Reeds' }), { postid: '21' }],
     ['AddonModForum.replyPostOnline', [21, 'Re', 'Yes', {}], 23, { postid: '21', message: 'Yes' }],
     ['AddonModForum.updatePost', [21, 'Reeds', 'New', {}], true, { postid: '21', message: 'New' }],
-    ['AddonModForum.deletePost', [21], undefined, { wsfunction: 'mod_forum_delete_post', postid: '21' }],
+    ['AddonModForum.deletePost', [21], { status: true }, { wsfunction: 'mod_forum_delete_post', postid: '21' }],
     ['AddonModForum.invalidateDiscussionPosts', [6, 2]],
 
     ['AddonCalendar.getEvent', [4], like({ name: 'Field trip' }), { eventid: '4' }],
@@ -155,6 +182,11 @@ const ONLINE: Call[] = [
     ['AddonCalendar.getEventType', [EVENT], 'user'],
     ['AddonCalendar.submitEventOnline', [4, EVENT], like({ id: 4 }), { formdata: expect.stringContaining('id=4') }],
     ['AddonCalendar.invalidateDayEvents', [2026, 5, 1]],
+    [
+        'AddonCalendarSync.syncEvents',
+        [],
+        like({ events: expect.arrayContaining(one({ id: 4 }) as unknown[]), offlineIdMap: NEW_IDS, deleted: [4] }),
+    ],
 
     ['AddonModSurvey.getSurvey', [COURSE, 50], like({ id: 5 })],
     ['AddonModSurvey.getSurveyById', [COURSE, 5], like({ coursemodule: 50 })],
@@ -169,6 +201,16 @@ const ONLINE: Call[] = [
     ],
     ['AddonModResource.logView', [5, 'Tide table'], undefined, { resourceid: '5' }],
     ['AddonModLti.isLaunchViaSiteDisabled', [], false],
+    ['AddonModBBB.getRecordings', [4], like({ columns: [], parsedData: [{ recording: 'Tides' }] })],
+    ['AddonModChat.getChatUsers', ['s1'], like({ users: one({ id: ME }) })],
+    ['AddonModImscp.createItemList', [PACKAGE], [{ href: 'tides.html', title: 'Tides', level: 0 }]],
+    ['AddonModImscp.getFileUrlFromContents', [PACKAGE, 'tides.html'], 'https://site.example/tides.html'],
+    [
+        'AddonMessages.getConversation',
+        [3, true, true, 0, 5, 0, 10],
+        like({ id: 3 }),
+        { messagelimit: '5', memberlimit: '10' },
+    ],
     ['AddonModQuiz.getQuizByField', [COURSE, 'id', 5], like({ coursemodule: 55 })],
 ];
 
@@ -225,6 +267,7 @@ describe('what plug-ins call, with the parameters that they have always given', 
             core_calendar_get_calendar_upcoming_view: () => ({ events: [...events, { ...EVENT, id: 6, courseid: 8 }] }),
             core_calendar_get_calendar_events: () => ({ events }),
             core_calendar_get_allowed_event_types: () => ({ allowedeventtypes: ['user', 'course'] }),
+            core_calendar_delete_calendar_events: () => null,
             core_calendar_submit_create_update_form: () => ({ event: EVENT }),
             mod_assign_get_assignments: () => ({ courses: [{ id: COURSE, assignments: [{ id: 5, cmid: 50 }] }] }),
             mod_assign_save_submission: () => [],
@@ -239,6 +282,12 @@ describe('what plug-ins call, with the parameters that they have always given', 
             mod_choice_submit_choice_response: () => ({ answers: [], warnings: [] }),
             mod_survey_get_surveys_by_courses: list('surveys', { id: 5, coursemodule: 50, surveydone: false }),
             mod_survey_submit_answers: () => ({ status: true, warnings: [] }),
+            mod_bigbluebuttonbn_get_recordings: () => ({
+                tabledata: { columns: [], data: '[{"recording":"Tides"}]' },
+                warnings: [],
+            }),
+            mod_chat_get_chat_users: () => ({ users: [{ id: ME }], warnings: [] }),
+            core_message_get_conversation: () => ({ id: 3, members: [], messages: [] }),
             mod_chat_get_chats_by_courses: list('chats', { id: 3, coursemodule: 30 }),
             mod_bigbluebuttonbn_get_bigbluebuttonbns_by_courses: list('bigbluebuttonbns', { id: 4, coursemodule: 40 }),
             mod_resource_view_resource: () => ({ status: true }),
@@ -259,6 +308,11 @@ describe('what plug-ins call, with the parameters that they have always given', 
             '%s',
             (_, call) => run(call),
         );
+    });
+
+    test('values of add-ons are there at once, and unknown functions are named', async () => {
+        expect(libraries['AddonModAssignSync']['syncInterval']).toBe(300_000);
+        await expect(libraries['AddonModBook']['getPages']()).rejects.toThrow('AddonModBook.getPages');
     });
 
     describe('with a connection', () => {

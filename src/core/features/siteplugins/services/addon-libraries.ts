@@ -1,10 +1,11 @@
-import { CoreCourseSync } from '@core/features/course/services/sync';
-import type { ActivityWsOptions } from '@core/features/course/services/types';
+import type { LIBRARIES } from '@core/features/compile/services/libraries';
+import { CoreReminders, CoreRemindersService } from '@core/features/reminders/services/reminders';
 import { adapt, lazy } from './libraries/adapt';
+import type { Differences } from '../known/services';
 import { COMMENTS, COMMENTS_OFFLINE, COMMENTS_SYNC } from './libraries/comments';
+import { COURSE_LOG, COURSE_OFFLINE, COURSE_SYNC } from './libraries/course';
 import { IFRAME_UTILS } from './libraries/frames';
 import { RATING, RATING_OFFLINE, RATING_SYNC } from './libraries/ratings';
-import { syncAll } from './libraries/stored-work';
 import { CoreSitePlugins } from './siteplugins';
 
 /**
@@ -18,89 +19,88 @@ export const ADDON_LIBRARIES = {
     CoreComments: COMMENTS,
     CoreCommentsOffline: COMMENTS_OFFLINE,
     CoreCommentsSync: COMMENTS_SYNC,
-    CoreCourseSync: adapt(CoreCourseSync, {
-        syncCourse: (sync, courseId: number, _name?: string, siteId?: string) => sync.syncCourse(courseId, siteId),
-        syncCourseIfNeeded: (sync, courseId: number, _name?: string, siteId?: string) =>
-            sync.syncCourse(courseId, siteId),
-        syncCourseCompletion: (sync, courseId: number, _name?: string, siteId?: string) =>
-            sync.syncCourse(courseId, siteId),
-        syncCoursesCompletion: syncAll,
-    }),
+    CoreCourseLogHelper: COURSE_LOG,
+    CoreCourseOffline: COURSE_OFFLINE,
+    CoreCourseSync: COURSE_SYNC,
     CoreIframeUtils: IFRAME_UTILS,
     CoreRating: RATING,
     CoreRatingOffline: RATING_OFFLINE,
     CoreRatingSync: RATING_SYNC,
+    CoreReminders: adapt(CoreReminders, {
+        convertSecondsToValueAndUnit: (_, seconds?: number) =>
+            CoreRemindersService.convertSecondsToValueAndUnit(seconds),
+    }),
 
     // Add-ons.
-    AddonBadges: lazy(async () => (await import('@addons/badges/services/badges')).AddonBadges),
-    AddonBlog: lazy(async () => (await import('@addons/blog/services/blog')).AddonBlog),
-    AddonCalendar: lazy(async () => (await import('./libraries/calendar')).CALENDAR),
-    AddonCalendarHelper: lazy(async () => (await import('./libraries/calendar')).CALENDAR_HELPER),
-    AddonCalendarOffline: lazy(async () => (await import('./libraries/calendar')).CALENDAR_OFFLINE),
-    AddonCalendarSync: lazy(async () => (await import('./libraries/calendar')).CALENDAR_SYNC),
-    AddonCompetency: lazy(async () => (await import('@addons/competency/services/competency')).AddonCompetency),
-    AddonCompetencyHelper: lazy(
-        async () => (await import('@addons/competency/services/competency-helper')).AddonCompetencyHelper,
-    ),
-    AddonCourseCompletion: lazy(
-        async () => (await import('@addons/coursecompletion/services/coursecompletion')).AddonCourseCompletion,
-    ),
-    AddonMessages: lazy(async () => (await import('@addons/messages/services/messages')).AddonMessages),
-    AddonMessagesOffline: lazy(
-        async () => (await import('@addons/messages/services/messages-offline')).AddonMessagesOffline,
-    ),
-    AddonMessagesSync: lazy(async () => (await import('@addons/messages/services/messages-sync')).AddonMessagesSync, {
-        syncAllDiscussions: syncAll,
+    ...lazy({
+        AddonBadges: async () => (await import('@addons/badges/services/badges')).AddonBadges,
+        AddonBlog: async () => (await import('@addons/blog/services/blog')).AddonBlog,
+        AddonCalendar: async () => (await import('./libraries/calendar')).CALENDAR,
+        AddonCalendarHelper: async () => (await import('./libraries/calendar')).CALENDAR_HELPER,
+        AddonCalendarOffline: async () => (await import('./libraries/calendar')).CALENDAR_OFFLINE,
+        AddonCalendarSync: async () => (await import('./libraries/calendar')).CALENDAR_SYNC,
+        AddonCompetency: async () => (await import('@addons/competency/services/competency')).AddonCompetency,
+        AddonCompetencyHelper: async () =>
+            (await import('@addons/competency/services/competency-helper')).AddonCompetencyHelper,
+        AddonCourseCompletion: async () =>
+            (await import('@addons/coursecompletion/services/coursecompletion')).AddonCourseCompletion,
+        AddonMessages: async () => (await import('./libraries/messages')).MESSAGES,
+        AddonMessagesOffline: async () => (await import('./libraries/messages')).MESSAGES_OFFLINE,
+        AddonMessagesSync: async () => (await import('./libraries/messages')).MESSAGES_SYNC,
+        AddonModAssign: async () => (await import('./libraries/assign')).ASSIGN,
+        AddonModAssignHelper: async () =>
+            (await import('@addons/mod/assign/services/assign-helper')).AddonModAssignHelper,
+        AddonModAssignOffline: async () => (await import('./libraries/assign')).ASSIGN_OFFLINE,
+        AddonModAssignSync: async () => (await import('./libraries/assign')).ASSIGN_SYNC,
+        AddonModBBB: async () => (await import('./libraries/activities')).BBB,
+        AddonModBook: async () => (await import('./libraries/activities')).BOOK,
+        AddonModChat: async () => (await import('./libraries/activities')).CHAT,
+        AddonModChoice: async () =>
+            adapt((await import('@addons/mod/choice/services/choice')).AddonModChoice, {
+                getChoiceByDataKey: 'getActivityByField',
+                invalidateChoiceData: 'invalidateActivities',
+            }),
+        AddonModChoiceOffline: async () => (await import('./libraries/activities')).CHOICE_OFFLINE,
+        AddonModChoiceSync: async () => (await import('./libraries/activities')).CHOICE_SYNC,
+        AddonModFolder: async () => (await import('@addons/mod/folder/services/folder')).AddonModFolder,
+        AddonModForum: async () => (await import('./libraries/forum')).FORUM,
+        AddonModForumOffline: async () => (await import('./libraries/forum')).FORUM_OFFLINE,
+        AddonModForumSync: async () => (await import('./libraries/forum')).FORUM_SYNC,
+        AddonModImscp: async () => (await import('./libraries/activities')).IMSCP,
+        AddonModLti: async () => (await import('./libraries/activities')).LTI,
+        AddonModPage: async () => (await import('@addons/mod/page/services/page')).AddonModPage,
+        AddonModQuiz: async () =>
+            adapt((await import('@addons/mod/quiz/services/quiz')).AddonModQuiz, {
+                getQuizByField: 'getActivityByField',
+                logViewQuiz: 'logView',
+            }),
+        AddonModQuizHelper: async () => (await import('@addons/mod/quiz/services/quiz-helper')).AddonModQuizHelper,
+        AddonModQuizOffline: async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline,
+        AddonModQuizSync: async () => (await import('./libraries/activities')).QUIZ_SYNC,
+        AddonModResource: async () => (await import('./libraries/activities')).RESOURCE,
+        AddonModSurvey: async () => (await import('./libraries/activities')).SURVEY,
+        AddonModSurveyOffline: async () => (await import('./libraries/activities')).SURVEY_OFFLINE,
+        AddonModSurveySync: async () => (await import('./libraries/activities')).SURVEY_SYNC,
+        AddonModUrl: async () =>
+            adapt((await import('@addons/mod/url/services/url')).AddonModUrl, {
+                getUrl: 'getActivity',
+                getUrlDataByKey: 'getActivityByField',
+                invalidateUrlData: 'invalidateActivities',
+            }),
+        AddonNotes: async () => (await import('@addons/notes/services/notes')).AddonNotes,
+        AddonNotesOffline: async () => (await import('./libraries/notes')).NOTES_OFFLINE,
+        AddonNotesSync: async () => (await import('./libraries/notes')).NOTES_SYNC,
+        AddonNotifications: async () =>
+            (await import('@addons/notifications/services/notifications')).AddonNotifications,
+        AddonPrivateFiles: async () => (await import('@addons/privatefiles/services/privatefiles')).AddonPrivateFiles,
     }),
-    AddonModAssign: lazy(async () => (await import('./libraries/assign')).ASSIGN),
-    AddonModAssignHelper: lazy(
-        async () => (await import('@addons/mod/assign/services/assign-helper')).AddonModAssignHelper,
-    ),
-    AddonModAssignOffline: lazy(async () => (await import('./libraries/assign')).ASSIGN_OFFLINE),
-    AddonModAssignSync: lazy(async () => (await import('./libraries/assign')).ASSIGN_SYNC),
-    AddonModBBB: lazy(async () => (await import('./libraries/activities')).BBB),
-    AddonModBook: lazy(async () => (await import('./libraries/activities')).BOOK),
-    AddonModChat: lazy(async () => (await import('./libraries/activities')).CHAT),
-    AddonModChoice: lazy(async () => (await import('@addons/mod/choice/services/choice')).AddonModChoice, {
-        getChoiceByDataKey: 'getActivityByField',
-        invalidateChoiceData: 'invalidateActivities',
-    }),
-    AddonModChoiceOffline: lazy(async () => (await import('./libraries/activities')).CHOICE_OFFLINE),
-    AddonModChoiceSync: lazy(async () => (await import('./libraries/activities')).CHOICE_SYNC),
-    AddonModFolder: lazy(async () => (await import('@addons/mod/folder/services/folder')).AddonModFolder),
-    AddonModForum: lazy(async () => (await import('./libraries/forum')).FORUM),
-    AddonModForumOffline: lazy(async () => (await import('./libraries/forum')).FORUM_OFFLINE),
-    AddonModForumSync: lazy(async () => (await import('./libraries/forum')).FORUM_SYNC),
-    AddonModImscp: lazy(async () => (await import('./libraries/activities')).IMSCP),
-    AddonModLti: lazy(async () => (await import('./libraries/activities')).LTI),
-    AddonModPage: lazy(async () => (await import('@addons/mod/page/services/page')).AddonModPage),
-    AddonModQuiz: lazy(async () => (await import('@addons/mod/quiz/services/quiz')).AddonModQuiz, {
-        getQuizByField: 'getActivityByField',
-        logViewQuiz: 'logView',
-    }),
-    AddonModQuizHelper: lazy(async () => (await import('@addons/mod/quiz/services/quiz-helper')).AddonModQuizHelper),
-    AddonModQuizOffline: lazy(async () => (await import('@addons/mod/quiz/services/quiz-offline')).AddonModQuizOffline),
-    AddonModQuizSync: lazy(async () => (await import('./libraries/activities')).QUIZ_SYNC),
-    AddonModResource: lazy(async () => (await import('./libraries/activities')).RESOURCE),
-    AddonModSurvey: lazy(async () => (await import('@addons/mod/survey/services/survey')).AddonModSurvey, {
-        getSurvey: 'getActivity',
-        getSurveyById: (surveys, courseId: number, surveyId: number, options?: ActivityWsOptions) =>
-            surveys.getActivityByField(courseId, 'id', surveyId, options),
-        getSurveyDataByKey: 'getActivityByField',
-        invalidateSurveyData: 'invalidateActivities',
-    }),
-    AddonModSurveyOffline: lazy(async () => (await import('./libraries/activities')).SURVEY_OFFLINE),
-    AddonModSurveySync: lazy(async () => (await import('./libraries/activities')).SURVEY_SYNC),
-    AddonModUrl: lazy(async () => (await import('@addons/mod/url/services/url')).AddonModUrl, {
-        getUrl: 'getActivity',
-        getUrlDataByKey: 'getActivityByField',
-        invalidateUrlData: 'invalidateActivities',
-    }),
-    AddonNotes: lazy(async () => (await import('@addons/notes/services/notes')).AddonNotes),
-    AddonNotesOffline: lazy(async () => (await import('./libraries/notes')).NOTES_OFFLINE),
-    AddonNotesSync: lazy(async () => (await import('./libraries/notes')).NOTES_SYNC),
-    AddonNotifications: lazy(
-        async () => (await import('@addons/notifications/services/notifications')).AddonNotifications,
-    ),
-    AddonPrivateFiles: lazy(async () => (await import('@addons/privatefiles/services/privatefiles')).AddonPrivateFiles),
 };
+
+/**
+ * The compiler names here what plug-ins know and don't get, or get in another form. Then give the service back what they know, or
+ * put a function in front of it with `adapt()`.
+ *
+ * @public
+ */
+export const DIFFERENCES: Differences<Omit<typeof LIBRARIES, keyof typeof ADDON_LIBRARIES> & typeof ADDON_LIBRARIES> =
+    'none';

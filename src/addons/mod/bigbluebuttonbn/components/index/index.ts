@@ -18,7 +18,7 @@ import { Translate } from '@core/singletons/translate';
 import { MEETING_FEATURES } from '@core/site-protocol/meeting';
 import { ignoreErrors } from '@core/utils/promises';
 import { AddonModBBB, type MeetingActivityRecord, type MeetingInfoRecord } from '../../services/bigbluebuttonbn';
-import type { PlaybackLink, RecordingEntry } from '../../services/recordings';
+import { parseRecordings, type PlaybackLink, type RecordingEntry } from '../../services/recordings';
 
 /** Milliseconds that a browser may take to open the meeting. */
 const OPENING_TIME = 10_000;
@@ -50,12 +50,12 @@ export class AddonModBBBIndexComponent extends CoreCourseModuleMainActivityCompo
     /** The server of the recordings is slow at times, and people want to join. */
     protected readonly recordingsLoader = this.loader.addPart({
         read: async ({ groupId }) => {
-            const recordings =
+            const table =
                 this.bbb && this.showRecordings
                     ? await AddonModBBB.getRecordings(this.bbb.id, groupId, { cmId: this.module.id })
-                    : [];
+                    : undefined;
 
-            return () => (this.recordings = recordings);
+            return () => (this.recordings = table ? parseRecordings(table) : []);
         },
     });
 

@@ -28,7 +28,7 @@ export class AddonModChatUsersModalComponent {
 
     protected readonly currentUserId = CoreSites.getCurrentSiteUserId();
     protected readonly users = new CorePages<ChatUserRecord>(async () => ({
-        items: await AddonModChat.getChatUsers(this.sessionId, { cmId: this.cmId }),
+        items: (await AddonModChat.getChatUsers(this.sessionId, { cmId: this.cmId })).users,
         hasMoreItems: false,
     }));
     protected readonly loader = new CoreLoader({

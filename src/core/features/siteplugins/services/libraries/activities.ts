@@ -1,20 +1,20 @@
 import { AddonModBBB } from '@addons/mod/bigbluebuttonbn/services/bigbluebuttonbn';
 import { AddonModBook } from '@addons/mod/book/services/book';
-import { type BookChapterEntry, getContentsMap, getTocList } from '@addons/mod/book/services/book-contents';
+import { type BookChapterEntry, getContentsMap, getToc, getTocList } from '@addons/mod/book/services/book-contents';
 import { AddonModChat } from '@addons/mod/chat/services/chat';
 import { AddonModChoiceOffline } from '@addons/mod/choice/services/choice-offline';
 import { AddonModChoiceSync, CHOICE_ANSWERS } from '@addons/mod/choice/services/choice-sync';
 import { AddonModImscp } from '@addons/mod/imscp/services/imscp';
-import { createItemList } from '@addons/mod/imscp/services/package-contents';
+import { createItemList, findPackageFile, getToc as getPackageToc } from '@addons/mod/imscp/services/package-contents';
 import { AddonModLti } from '@addons/mod/lti/services/lti';
 import { AddonModQuizSync } from '@addons/mod/quiz/services/quiz-sync';
 import type { QuizRecord } from '@addons/mod/quiz/services/types';
 import { AddonModResource } from '@addons/mod/resource/services/resource';
-import type { SurveyAnswer } from '@addons/mod/survey/services/survey';
+import { AddonModSurvey, type SurveyAnswer } from '@addons/mod/survey/services/survey';
 import { AddonModSurveyOffline } from '@addons/mod/survey/services/survey-offline';
 import { AddonModSurveySync, SURVEY_ANSWERS } from '@addons/mod/survey/services/survey-sync';
 import { getAnswerSyncId } from '@core/features/course/classes/activity-answers';
-import type { ModuleContentFile } from '@core/features/course/services/types';
+import type { ActivityWsOptions, ModuleContentFile } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { adapt } from './adapt';
 import { discardRows, getOwner, readRows, syncAll } from './stored-work';
@@ -44,6 +44,8 @@ export const BOOK = adapt(AddonModBook, {
     getBook: 'getActivity',
     getBookByField: 'getActivityByField',
     getContentsMap: (_, contents: ModuleContentFile[]) => getContentsMap(contents),
+    getToc: (_, contents: ModuleContentFile[]) => getToc(contents),
+    isFileDownloadable: (_, { type }: ModuleContentFile) => type === 'file',
     getFirstChapter: (_, chapters?: BookChapterEntry[]) => chapters?.at(0)?.id,
     getTocList: (_, contents: ModuleContentFile[]) => getTocList(contents),
     invalidateBookData: 'invalidateActivities',
@@ -51,7 +53,12 @@ export const BOOK = adapt(AddonModBook, {
 });
 
 export const IMSCP = adapt(AddonModImscp, {
-    createItemList: (_, contents: ModuleContentFile[]) => createItemList(contents),
+    createItemList: (_, contents: ModuleContentFile[]) =>
+        createItemList(contents).map(({ id, title, level }) => ({ href: id, title, level })),
+    getToc: (_, contents: ModuleContentFile[]) => getPackageToc(contents),
+    getFileUrlFromContents: (_, contents: ModuleContentFile[], path: string) =>
+        findPackageFile(contents, path)?.fileurl,
+    isFileDownloadable: (_, { type, filename }: ModuleContentFile) => type === 'file' && filename !== 'imsmanifest.xml',
     getImscp: 'getActivity',
     getImscpByKey: 'getActivityByField',
     invalidateImscpData: 'invalidateActivities',
@@ -135,15 +142,19 @@ export const CHOICE_SYNC = adapt(AddonModChoiceSync, {
         sync.syncItemIfNeeded(getAnswerSyncId(id, await getOwner(userId, siteId)), siteId),
 });
 
+export const SURVEY = adapt(AddonModSurvey, {
+    getSurvey: 'getActivity',
+    getSurveyById: (surveys, courseId: number, surveyId: number, options?: ActivityWsOptions) =>
+        surveys.getActivityByField(courseId, 'id', surveyId, options),
+    getSurveyDataByKey: 'getActivityByField',
+    invalidateSurveyData: 'invalidateActivities',
+});
+
 export const SURVEY_OFFLINE = adapt(AddonModSurveyOffline, {
     saveAnswers: (rows, surveyid: number, name: string, courseid: number, answers: SurveyAnswer[], siteId?: string) =>
         rows.store({ surveyid, name, courseid, answers: JSON.stringify(answers) }, siteId),
     hasAnswers: async (rows, surveyid: number, siteId?: string) => !!(await rows.find({ surveyid }, siteId)),
-    async getAllData(_, siteId?: string) {
-        const rows = await readRows(SURVEY_ANSWERS, {}, siteId);
-
-        return rows.map(row => ({ ...row, answers: JSON.parse(row.answers) as SurveyAnswer[] }));
-    },
+    getAllData: (_, siteId?: string) => readRows(SURVEY_ANSWERS, {}, siteId),
     deleteSurveyAnswers: async (_, surveyid: number, siteId?: string) =>
         discardRows(AddonModSurveySync, SURVEY_ANSWERS, { surveyid, userid: await getOwner(0, siteId) }, siteId),
 });

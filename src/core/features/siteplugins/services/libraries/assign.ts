@@ -4,6 +4,7 @@ import { AddonModAssignSync } from '@addons/mod/assign/services/assign-sync';
 import { GRADES, SUBMISSIONS } from '@addons/mod/assign/services/outboxes';
 import type { AssignGrading, AssignPluginData, AssignRecord } from '@addons/mod/assign/services/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { uniqueArray } from '@core/utils/lists';
 import { adapt } from './adapt';
@@ -38,9 +39,24 @@ export const ASSIGN = adapt(AddonModAssign, {
         allowOffline: boolean,
         timemodified: number,
         allowsDrafts = false,
-        _userId?: number,
+        userId?: number,
         siteId?: string,
     ) {
+        const site = await CoreSites.getSite(siteId);
+        if (userId && userId !== site.getUserId()) {
+            // Only the user themselves can send it.
+            await AddonModAssignOffline.saveSubmission(
+                assignId,
+                courseId,
+                pluginData,
+                timemodified,
+                !allowsDrafts,
+                userId,
+                siteId,
+            );
+
+            return false;
+        }
         if (allowOffline) {
             return assign.saveSubmission(assignId, courseId, pluginData, timemodified, allowsDrafts, siteId);
         }

@@ -85,10 +85,16 @@ export const CALENDAR = adapt(AddonCalendar, {
     formatEventTime: (calendar, event: CalendarEventData, format: string, _isDayView?: boolean, shownDay?: number) =>
         calendar.formatEventTime(event, format, shownDay),
 
-    submitEvent: async (calendar, eventId: number | undefined, form: EventForm, options: SubmitOptions = {}) =>
-        options.forceOffline
-            ? { sent: false, event: await AddonCalendarOffline.saveEvent(eventId, readForm(form), options.siteId) }
-            : calendar.submitEvent(eventId, readForm(form), options),
+    async submitEvent(calendar, eventId: number | undefined, form: EventForm, options: SubmitOptions = {}) {
+        if (!options.forceOffline) {
+            return calendar.submitEvent(eventId, readForm(form), options);
+        }
+
+        const event = await AddonCalendarOffline.saveEvent(eventId, readForm(form), options.siteId);
+        await calendar.setEventReminders(event, options.reminders, options.siteId);
+
+        return { sent: false, event };
+    },
     async submitEventOnline(calendar, eventId = 0, form: EventForm, siteId?: string) {
         const userid = (await CoreSites.getSite(siteId)).getUserId();
         const timecreated = CoreTimeUtils.now();
@@ -168,9 +174,50 @@ export const CALENDAR_OFFLINE = adapt(AddonCalendarOffline, {
 
 export const CALENDAR_SYNC = adapt(AddonCalendarSync, {
     syncAllEvents: syncAll,
-    syncEventsIfNeeded: async (sync, siteId?: string) =>
-        (await AddonCalendarOffline.hasOfflineData(siteId)) ? sync.syncEvents(siteId) : undefined,
+    syncEvents: (_, siteId?: string) => syncEvents(siteId),
+    syncEventsIfNeeded: async (_, siteId?: string) =>
+        (await AddonCalendarOffline.hasOfflineData(siteId)) ? syncEvents(siteId) : undefined,
 });
+
+interface CalendarSyncResult {
+    updated: boolean;
+    warnings: string[];
+    events: CalendarEventData[];
+
+    /** The site's ids of new events by those that they had on the device. */
+    offlineIdMap: Record<number, number>;
+    deleted: number[];
+
+    /** The changed events. */
+    toinvalidate: CalendarEventData[];
+}
+
+/** Sends what waits, and tells what has reached the site. */
+async function syncEvents(siteId?: string): Promise<CalendarSyncResult> {
+    const readWaiting = async (): Promise<[changed: number[], deleted: number[]]> => {
+        const rows = await Promise.all([readRows(CHANGED_EVENTS, {}, siteId), readRows(DELETED_EVENTS, {}, siteId)]);
+
+        return [rows[0].map(({ id }) => id), rows[1].map(({ id }) => id)];
+    };
+    const [changed, deleted] = await readWaiting();
+    const { updated, warnings } = await AddonCalendarSync.syncEvents(siteId);
+    const [stillChanged, stillDeleted] = await readWaiting();
+
+    const sent = changed
+        .filter(id => !stillChanged.includes(id))
+        .map(id => [id, AddonCalendarSync.siteIds.get(id) ?? id] as const);
+    const events = await Promise.all(sent.map(([, id]) => ignoreErrors(AddonCalendar.getEventById(id, siteId))));
+    const known = events.filter(event => !!event);
+
+    return {
+        updated,
+        warnings,
+        events: known,
+        offlineIdMap: Object.fromEntries(sent.filter(([id]) => id < 0)),
+        deleted: deleted.filter(id => !stillDeleted.includes(id)),
+        toinvalidate: known,
+    };
+}
 
 interface StoreOptions {
     siteId?: string;

@@ -85,8 +85,15 @@ export const FORUM = adapt(AddonModForum, {
 
         return true;
     },
-    deletePost: async (forums, postId: number, siteId?: string) =>
-        forums.deletePost(await findPost(postId, siteId), siteId),
+    async deletePost(forums, postId: number, siteId?: string) {
+        await forums.deletePost(await findPost(postId, siteId), siteId);
+
+        return { status: true };
+    },
+    setLockState: async (forums, forumId: number, discussionId: number, locked: boolean, siteId?: string) => ({
+        id: discussionId,
+        locked: await forums.setLockState(forumId, discussionId, locked, siteId),
+    }),
 });
 
 export const FORUM_OFFLINE = adapt(AddonModForumOffline, {
@@ -101,9 +108,10 @@ export const FORUM_OFFLINE = adapt(AddonModForumOffline, {
         groupId = FORUM_ALL_PARTICIPANTS,
         timecreated?: number,
         siteId?: string,
+        userid?: number,
     ) =>
         offline.addNewDiscussion(
-            { forumid, name, courseid, subject, message, options, timecreated },
+            { forumid, name, courseid, subject, message, options, timecreated, userid },
             [groupId],
             siteId,
         ),
@@ -118,7 +126,9 @@ export const FORUM_OFFLINE = adapt(AddonModForumOffline, {
         message: string,
         options?: OfflinePostOptions,
         siteId?: string,
-    ) => offline.replyPost({ postid, discussionid, forumid, name, courseid, subject, message, options }, siteId),
+        userid?: number,
+    ) =>
+        offline.replyPost({ postid, discussionid, forumid, name, courseid, subject, message, options, userid }, siteId),
 
     async getNewDiscussion(_, forumid: number, timecreated: number, siteId?: string, userId?: number) {
         const discussions = await readDiscussions([forumid, siteId, userId]);
@@ -169,23 +179,18 @@ export const FORUM_SYNC = adapt(AddonModForumSync, {
     async syncForumReplies(sync, ...[forumid, userId, siteId]: WorkToSync) {
         const replies = await readReplies({ forumid }, siteId, userId);
         const ids = uniqueArray(replies.map(({ discussionid }) => discussionid));
-        const results = await Promise.all(ids.map(id => sync.syncItem(sync.getDiscussionSyncId(id, userId), siteId)));
 
-        return {
-            updated: results.some(({ updated }) => updated),
-            warnings: results.flatMap(({ warnings }) => warnings),
-        };
+        return joinResults(
+            await Promise.all(ids.map(id => sync.syncItem(sync.getDiscussionSyncId(id, userId), siteId))),
+        );
     },
-    syncRatings: (_, cmId?: number, discussionId?: number, force?: boolean, siteId?: string) =>
-        CoreRatingSync.syncRatings(
-            FORUM_RATINGS.COMPONENT,
-            FORUM_RATINGS.AREA,
-            'module',
-            cmId,
-            discussionId,
-            force,
-            siteId,
-        ),
+    async syncRatings(_, cmId?: number, discussionId?: number, force?: boolean, siteId?: string) {
+        const { COMPONENT, AREA } = FORUM_RATINGS;
+
+        return joinResults(
+            await CoreRatingSync.syncRatings(COMPONENT, AREA, 'module', cmId, discussionId, force, siteId),
+        );
+    },
     deleteNewDiscussion: async (sync, forumid: number, timecreated: number, siteId?: string, userId?: number) =>
         discardRows(sync, NEW_DISCUSSIONS, { forumid, timecreated, userid: await getOwner(userId, siteId) }, siteId),
     deleteReply: async (sync, _forumId: number, postid: number, siteId?: string, userId?: number) =>
@@ -195,6 +200,13 @@ export const FORUM_SYNC = adapt(AddonModForumSync, {
 type Parsed<Row> = Omit<Row, 'options'> & { options: OfflinePostOptions };
 type Reply = Awaited<ReturnType<typeof AddonModForumOffline.replyPost>>;
 type Discussion = Awaited<ReturnType<typeof AddonModForumOffline.addNewDiscussion>>[number];
+
+const joinResults = (
+    results: { updated: boolean | number[]; warnings: string[] }[],
+): { updated: boolean; warnings: string[] } => ({
+    updated: results.some(({ updated }) => (Array.isArray(updated) ? updated.length : updated)),
+    warnings: results.flatMap(({ warnings }) => warnings),
+});
 
 const parse = <Row extends { options: string }>(row: Row): Parsed<Row> => ({ ...row, options: readOptions(row) });
 

@@ -1,7 +1,7 @@
 import type { OfflineRatingRow } from '@core/features/rating/services/database/rating';
 import { CoreRating } from '@core/features/rating/services/rating';
 import { CoreRatingOffline } from '@core/features/rating/services/rating-offline';
-import { CoreRatingSync, RATINGS } from '@core/features/rating/services/rating-sync';
+import { CoreRatingSync, type ItemSetSyncResult, RATINGS } from '@core/features/rating/services/rating-sync';
 import type { RatingItemSet } from '@core/features/rating/services/types';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { adapt } from './adapt';
@@ -70,7 +70,26 @@ export const RATING_OFFLINE = adapt(CoreRatingOffline, {
 
 export const RATING_SYNC = adapt(CoreRatingSync, {
     getItemSetSyncId: (sync, ...address: Address) => sync.getItemSetSyncId(toItemSet(address)),
-    syncItemSet: (sync, ...address: Address) => sync.syncItem(sync.getItemSetSyncId(toItemSet(address)), address[5]),
-    syncItemSetIfNeeded: (sync, ...address: Address) =>
-        sync.syncItemIfNeeded(sync.getItemSetSyncId(toItemSet(address)), address[5]),
+    syncItemSet: async (_, ...address: Address) =>
+        (await syncItemSet(address, true)) ?? { updated: [] as number[], warnings: [] as string[] },
+    syncItemSetIfNeeded: (_, ...address: Address) => syncItemSet(address, false),
 });
+
+/** Nothing when no rating of the set waits, or when it was synchronised a short time ago. */
+async function syncItemSet(
+    [component, ratingArea, contextLevel, instanceId, itemSetId, siteId]: Address,
+    force: boolean,
+): Promise<Omit<ItemSetSyncResult, 'itemSet'> | undefined> {
+    const results = await CoreRatingSync.syncRatings(
+        component,
+        ratingArea,
+        contextLevel,
+        instanceId,
+        itemSetId,
+        force,
+        siteId,
+    );
+    const result = results.find(({ itemSet }) => itemSet.itemSetId === itemSetId);
+
+    return result && { updated: result.updated, warnings: result.warnings };
+}
