@@ -31,6 +31,9 @@ import { getName, isOwn, type WaitingRow } from './waiting-row';
  */
 const PROCESSING_TIME = 30_000;
 
+/** Milliseconds after which a request from before a restart is over in any case. Large files take minutes. */
+const LONGEST_REQUEST = 600_000;
+
 /**
  * Sends rows so that the site ends up with exactly what the user left on the device. For an outbox with `isOnSite`, a send
  * attempt is recorded before each request. These records resolve three cases later:
@@ -40,8 +43,8 @@ const PROCESSING_TIME = 30_000;
  * - The user took the row back, that is, deleted it after it was sent. The site's record is deleted too.
  */
 export class SendAttempts<Result extends SyncResult> {
-    /** The rows, in JSON, whose request has timed out. */
-    private readonly timedOutRows = new Set<string>();
+    /** When requests have timed out, in milliseconds since the app's start, by their rows in JSON. */
+    private readonly timeouts = new Map<string, number>();
 
     /** @param sync Stores the warning about a row that could not be taken back. */
     constructor(
@@ -96,7 +99,7 @@ export class SendAttempts<Result extends SyncResult> {
                 : await outbox.send(row, siteId, compare);
         } catch (error) {
             if (performance.now() - start >= CoreWS.getRequestTimeout()) {
-                this.timedOutRows.add(JSON.stringify(row));
+                this.timeouts.set(JSON.stringify(row), performance.now());
             }
 
             throw error;
@@ -188,16 +191,15 @@ export class SendAttempts<Result extends SyncResult> {
 
     private mayStillArrive(attempt: SendAttempt, clock: SiteClock): boolean {
         const age = getAge(attempt, clock);
-        if (age >= CoreWS.getRequestTimeout() + PROCESSING_TIME) {
-            return false;
-        }
+        const now = performance.now();
         if (attempt.start !== performance.timeOrigin) {
             // The request ended with the previous run of the app, at the latest.
-            return performance.now() < PROCESSING_TIME;
+            return age < LONGEST_REQUEST && now < PROCESSING_TIME;
         }
 
         return (
-            this.timedOutRows.has(JSON.stringify(attempt.row)) || CoreNetwork.hasChanged(Math.min(age, PROCESSING_TIME))
+            now - (this.timeouts.get(JSON.stringify(attempt.row)) ?? -Infinity) < PROCESSING_TIME ||
+            CoreNetwork.hasChanged(Math.min(age, PROCESSING_TIME))
         );
     }
 
