@@ -20,6 +20,9 @@ declare module '@core/singletons/events' {
 /** The drafts of the form that is being sent, by site id. */
 const draftsBeingSent = new Map<string, StoredDraft[]>();
 
+/** Holds the address of a form from the moment when its work is stored until it has been sent. It survives a reload. */
+const STORED_FORM = 'stored-form';
+
 /**
  * Sends a form. Its drafts are deleted only when `storeWork` stores the work. If sending fails, all drafts are saved
  * again. Otherwise a user who corrects one field and comes back later would find the other fields empty.
@@ -38,7 +41,19 @@ export async function sendWithDrafts<Result>(
         throw error;
     } finally {
         draftsBeingSent.delete(siteId);
+        sessionStorage.removeItem(STORED_FORM);
     }
+}
+
+/**
+ * Whether the app was reloaded while the form at the current address was being sent. The form is empty then, although its work is
+ * stored. Returns true only once.
+ */
+export function wasStoredBeforeReload(): boolean {
+    const wasStored = sessionStorage.getItem(STORED_FORM) === location.pathname;
+    sessionStorage.removeItem(STORED_FORM);
+
+    return wasStored;
 }
 
 /**
@@ -61,4 +76,7 @@ export async function storeWork(site: CoreSite, table: string, rows: object[], r
         }),
         ...deletions,
     ]);
+    if (draftsBeingSent.has(site.getId())) {
+        sessionStorage.setItem(STORED_FORM, location.pathname);
+    }
 }

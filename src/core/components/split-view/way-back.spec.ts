@@ -27,7 +27,7 @@ class ListComponent {}
 @Component({ selector: 'test-form', template: '' })
 class FormComponent {
     static newest: FormComponent;
-    readonly goBack = makeWayBack();
+    readonly goBack = makeWayBack({ isForm: true });
 
     constructor() {
         FormComponent.newest = this;
@@ -78,6 +78,15 @@ describe('the way back from a page whose work is done', () => {
         }
         await FormComponent.newest.goBack();
         expect(CoreNavigator.getCurrentPath()).toBe(end);
+    });
+
+    it('is taken at once when the app was reloaded while the form was being sent', async () => {
+        await FormComponent.newest.goBack();
+        vi.spyOn(Storage.prototype, 'getItem').mockImplementation(key =>
+            key === 'stored-form' ? location.pathname : null,
+        );
+        await go('/main/home/form');
+        await vi.waitFor(() => expect(CoreNavigator.getCurrentPath()).toBe('/main/home'));
     });
 
     it('waits for those who have gone elsewhere', async () => {

@@ -1,6 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { delay, filter, type Subscription, take } from 'rxjs';
+import { wasStoredBeforeReload } from '@core/classes/outbox/store-work';
 import { CoreNavigator } from '@core/services/navigator';
 import { Router } from '@core/singletons/angular';
 import { CoreSplitViewComponent } from './split-view';
@@ -11,8 +12,11 @@ import { CoreSplitViewComponent } from './split-view';
  * It is made where a page sets its fields:
  *
  *     private readonly goBack = makeWayBack();
+ *
+ * @param isForm Whether the page is a form for something new. After a reload while it was being sent, it is left at once: the
+ * page before shows what waits, and the empty form would look as if all were lost.
  */
-export function makeWayBack(): () => Promise<void> {
+export function makeWayBack({ isForm = false } = {}): () => Promise<void> {
     const route = inject(ActivatedRoute);
     const splitView = inject(CoreSplitViewComponent, { optional: true });
     let isLeft = false;
@@ -30,7 +34,7 @@ export function makeWayBack(): () => Promise<void> {
             ? splitView.closeItem()
             : CoreNavigator.back();
 
-    return async () => {
+    const leave = async (): Promise<void> => {
         if (isLeft) {
             return;
         }
@@ -46,4 +50,9 @@ export function makeWayBack(): () => Promise<void> {
             void goBack();
         });
     };
+    if (isForm && wasStoredBeforeReload()) {
+        void leave();
+    }
+
+    return leave;
 }

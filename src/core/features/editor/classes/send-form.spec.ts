@@ -1,4 +1,4 @@
-import { storeWork } from '@core/classes/outbox/store-work';
+import { storeWork, wasStoredBeforeReload } from '@core/classes/outbox/store-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { DRAFT_TABLE, SITE_SCHEMA } from '../services/database/editor';
@@ -30,4 +30,20 @@ it('The draft of a form goes in the step in which its work is stored, and stays 
     expect(await countAll()).toEqual([1, 0]);
     await send('comments');
     expect(await countAll()).toEqual([0, 1]);
+});
+
+it('A form that is loaded again while it is being sent knows that its work is stored', async () => {
+    const site = await signIn();
+    const known: boolean[] = [];
+    const look = (): void => void known.push(wasStoredBeforeReload());
+
+    await sendForm(undefined, undefined, site.getId(), async () => {
+        look();
+        await storeWork(site, 'comments', [{ text: 'Boots' }]);
+        look();
+        look();
+        await storeWork(site, 'comments', [{ text: 'Coat' }]);
+    });
+    look();
+    expect(known).toEqual([false, true, false, false]);
 });

@@ -103,7 +103,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     private isSaved = false;
     private readonly errors: Record<string, string> = {};
     private readonly route = inject(ActivatedRoute);
-    private readonly goBack = makeWayBack();
+    private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly component = AddonModDataProvider.COMPONENT;

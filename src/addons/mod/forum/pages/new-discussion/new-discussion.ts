@@ -123,7 +123,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     /** What the site has got of the discussion since the form was opened: one for each group. */
     private sent: CoreEventsData['addon_mod_forum_discussion_sent'][] = [];
     private readonly route = inject(ActivatedRoute);
-    private readonly goBack = makeWayBack();
+    private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
 
     /** The list that it stands beside. */

@@ -109,7 +109,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private isShown = true;
     private renewLockInterval?: ReturnType<typeof setInterval>;
     private readonly route = inject(ActivatedRoute);
-    private readonly goBack = makeWayBack();
+    private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
     private release?: () => void;
