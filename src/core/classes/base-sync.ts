@@ -136,11 +136,11 @@ export class CoreSyncBaseProvider<Result = void> {
         return new CoreSyncBlockedError(Translate.instant('core.errorsyncblocked', { $a: this.componentTranslate }));
     }
 
-    /** Tells the user that stored work could not be sent and is gone, and why. */
+    /** Tells the user that stored work could not be sent and is gone, and why. As HTML, for which the name is escaped. */
     protected getOfflineDataDeletedWarning(name: string, error: unknown): string {
         return Translate.instant('core.warningofflinedatadeleted', {
             component: this.componentTranslate,
-            name,
+            name: CoreTextUtils.escapeHTML(name),
             error: getErrorMessageFromError(error),
         });
     }

@@ -1,5 +1,6 @@
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreWS } from '@core/services/ws';
 import { Translate } from '@core/singletons/translate';
 import type { SiteClock } from '@core/utils/site-clock';
@@ -245,7 +246,8 @@ export class SendAttempts<Result extends SyncResult> {
             const found = await this.findSentBefore(waiting, siteId);
 
             if (found?.newId && !(await this.tryToTakeBack(outbox, row, site, found.newId))) {
-                const warning = Translate.instant('core.worknottakenback', { name: await getName(item, siteId) });
+                const name = CoreTextUtils.escapeHTML(await getName(item, siteId));
+                const warning = Translate.instant('core.worknottakenback', { name });
                 const others = await this.sync.getSyncWarnings(item.syncId, siteId);
                 await this.sync.setSyncWarnings(item.syncId, [...others, warning], siteId);
             }

@@ -579,7 +579,9 @@ async function sendFiles(
 async function getFilesWarning(row: WorkshopRow, siteId: string): Promise<string> {
     const { name } = await getWorkshop(row, siteId);
 
-    return Translate.instant('addon.mod_workshop.fileslost', { $a: await getPlainName(name) });
+    return Translate.instant('addon.mod_workshop.fileslost', {
+        $a: CoreTextUtils.escapeHTML(await getPlainName(name)),
+    });
 }
 
 function readOwnSubmission(
