@@ -60,7 +60,10 @@ export class PlayedPackage {
     /** Whether the attempt was brought onto the device for this visit alone. */
     private isUntouched = false;
 
-    /** Whether the site gets what is saved at once. What has waited has to find its place there first. */
+    /**
+     * Whether the site gets what is saved at once. Attempts that have waited have to find their place there first, unless the site
+     * knows the one that is open: then its reader decides about what was done elsewhere.
+     */
     private isSentAtOnce = false;
     private sending?: Promise<void>;
     private isMoreToSend = false;
@@ -137,11 +140,11 @@ export class PlayedPackage {
         this.isNew = !isPreview && newAttempt && attempt > last.num;
         const isKept = access.cansavetrack !== false && mode === SCORM_MODES.NORMAL;
         this.isOnDevice = isKept || (last.offline && this.attempt === last.num);
-        this.isSentAtOnce = !attempts.offline.length;
         if (isKept) {
             this.row = await session.whileOpen(openOnDevice(scorm, attempt, this.isNew, siteId));
             this.isUntouched = !attempts.offline.includes(attempt);
         }
+        this.isSentAtOnce = attempts.offline.every(number => number === attempt && this.row?.snapshot);
 
         return true;
     }

@@ -153,6 +153,50 @@ describe('Attempts at learning packages that wait for the site', () => {
         });
     });
 
+    test.each<{ name: string; values: Record<string, string>; isNew: boolean; attempts: string[] }>([
+        { name: 'A place that somebody has left behind', values: {}, isNew: false, attempts: ['1'] },
+        { name: 'The same in an attempt begun without a connection', values: {}, isNew: true, attempts: ['1'] },
+        { name: 'A score of one’s own', values: { 'cmi.core.score.raw': '60' }, isNew: false, attempts: ['1', '2'] },
+    ])('$name is an attempt beside the one finished elsewhere: $attempts', async ({ values, isNew, attempts }) => {
+        if (!isNew) {
+            onSite[1] = { [STATUS]: 'incomplete', 'cmi.core.lesson_location': '1' };
+            await openOnDevice(scorm, 1, false, siteId);
+        }
+        cut();
+        await play(1, { [STATUS]: 'incomplete', 'cmi.core.lesson_location': '2', ...values }, isNew);
+
+        onSite[1] = { [STATUS]: 'passed', 'cmi.core.lesson_location': '4', 'cmi.core.score.raw': '100' };
+        connect();
+        await sync();
+        expect(Object.keys(onSite)).toEqual(attempts);
+        expect(onSite[1]).toMatchObject({ [STATUS]: 'passed', 'cmi.core.lesson_location': '4' });
+        expect(await getNumbers()).toEqual([]);
+    });
+
+    test('A place left behind in an attempt that goes on elsewhere waits for its reader’s decision', async () => {
+        onSite[1] = { [STATUS]: 'incomplete', 'cmi.core.lesson_location': '1' };
+        await openOnDevice(scorm, 1, false, siteId);
+        await play(1, { 'cmi.core.lesson_location': '2' });
+        onSite[1]['cmi.core.lesson_location'] = '3';
+        await expect(sync()).rejects.toThrow("isn't finished");
+
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockRejectedValue(new CoreCanceledError());
+        const restart = vi.fn();
+        const wish = { mode: SCORM_MODES.NORMAL, newAttempt: false, organization: '' };
+        const played = new PlayedPackage(scorm.course, scorm.coursemodule, siteId, wish, restart);
+        onTestFinished(async () => {
+            ask.mockRestore();
+            await played.close();
+        });
+        await played.begin();
+        played.send();
+        await vi.waitFor(() => expect(restart).toHaveBeenCalled());
+        expect([onSite, await getNumbers()]).toEqual([
+            { 1: { [STATUS]: 'incomplete', 'cmi.core.lesson_location': '3' } },
+            [],
+        ]);
+    });
+
     test('New attempts wait until the last one on the site is finished', async () => {
         onSite[1] = { [STATUS]: 'passed' };
         await play(2, { [SCORM_START_TIME]: '2000', [STATUS]: 'completed' }, true);

@@ -14,7 +14,7 @@ import { SCORM_COMPONENT } from '../component';
 import { type ScormAttemptRow, type ScormTrackRow, UNSENT_TABLE_NAME, type UnsentScormRow } from './database/offline';
 import { AddonModScorm } from './scorm';
 import { AddonModScormOffline, toSentTrack } from './scorm-offline';
-import { canContinue, findNumbers } from './scorm-sync/places';
+import { canContinue, findNumbers, isPlaceAlone } from './scorm-sync/places';
 import type { ScormAttemptUserData } from './types';
 
 export interface ScormSyncResult extends SyncResult {
@@ -190,13 +190,29 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const rows = await AddonModScormOffline.getAttempts(scormId, siteId);
         const continued: number[] = [];
         const others: number[] = [];
+        const places: number[] = [];
 
         for (const { attempt } of unsent) {
             const row = rows.find(candidate => candidate.attempt === attempt)!;
-            const isSame =
-                attempt <= lastOnSite &&
-                canContinue(await AddonModScorm.getScormUserDataOnline(scormId, attempt, options), row);
-            (isSame ? continued : others).push(attempt);
+            const onSite =
+                attempt <= lastOnSite
+                    ? await AddonModScorm.getScormUserDataOnline(scormId, attempt, options)
+                    : undefined;
+            const tracks = (await AddonModScormOffline.getScormStoredData(scormId, attempt, true, siteId)).map(
+                toSentTrack,
+            );
+
+            if (onSite && canContinue(onSite, row)) {
+                continued.push(attempt);
+            } else if (!onSite || !isPlaceAlone(tracks, onSite, await isIncomplete(attempt, true))) {
+                others.push(attempt);
+            } else if (await isIncomplete(attempt, false)) {
+                // Whoever opens the package here is asked where to go on.
+                places.push(attempt);
+            } else {
+                await AddonModScormOffline.deleteAttempt(scormId, attempt, siteId);
+                tellNews(scormId, siteId);
+            }
         }
 
         const numbers = findNumbers(
@@ -217,7 +233,7 @@ export class AddonModScormSyncProvider extends CoreCourseActivitySyncBaseProvide
         const isLastOpen =
             others.length > 0 && lastOnSite > 0 && (await isIncomplete(lastOnSite, continued.includes(lastOnSite)));
 
-        return isLastOpen ? others.map(number => numbers.get(number) ?? number) : [];
+        return [...places, ...(isLastOpen ? others.map(number => numbers.get(number) ?? number) : [])];
     }
 
     /**

@@ -1,4 +1,4 @@
-import { findNumbers } from './places';
+import { findNumbers, isPlaceAlone } from './places';
 
 const attempt = (number: number, timecreated: number, isIncomplete = false) => ({
     attempt: number,
@@ -31,3 +31,22 @@ test.each([
 ])('Attempts that waited %s', (_, attempts, lastOnSite, numbers) => {
     expect([...findNumbers(attempts, lastOnSite)]).toEqual(numbers);
 });
+
+const STATUS = 'cmi.core.lesson_status';
+
+test.each([
+    { element: 'cmi.suspend_data', value: 'page 2', isIncomplete: false, isPlace: true },
+    { element: STATUS, value: 'incomplete', isIncomplete: true, isPlace: true },
+    { element: STATUS, value: 'completed', isIncomplete: true, isPlace: true },
+    { element: STATUS, value: 'completed', isIncomplete: false, isPlace: false },
+    { element: 'cmi.core.score.raw', value: '60', isIncomplete: true, isPlace: false },
+    { element: 'cmi.interactions.0.student_response', value: 'b', isIncomplete: true, isPlace: false },
+    { element: 'cmi.comments', value: 'Too fast', isIncomplete: true, isPlace: false },
+])(
+    '$element "$value" is a place alone: $isPlace (something to do: $isIncomplete)',
+    ({ isIncomplete, isPlace, ...track }) => {
+        const onSite = { 1: { scoid: 1, userdata: { [STATUS]: 'passed' }, defaultdata: {} } };
+
+        expect(isPlaceAlone([{ scoid: 1, ...track }], onSite, isIncomplete)).toBe(isPlace);
+    },
+);

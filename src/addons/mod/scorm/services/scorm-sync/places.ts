@@ -1,6 +1,13 @@
-import type { ScormAttemptRow } from '../database/offline';
+import { SCORM_START_TIME } from '@core/site-protocol/scorm';
+import type { ScormAttemptRow, SentTrack } from '../database/offline';
+import { isStatusIncomplete } from '../scorm/toc';
 import { readSent, readSnapshot } from '../scorm-offline';
 import type { ScormAttemptUserData } from '../types';
+
+const STATUS = 'cmi.core.lesson_status';
+
+/** What says where somebody is in a package, and for how long, but nothing of what they have achieved. */
+const PLACE = /^cmi\.(core\.(lesson_location|exit|session_time|total_time)|suspend_data|student_preference\..+)$/;
 
 /** What has to be known of an attempt on the device to find its place on the site. */
 export interface WaitingAttempt extends Pick<ScormAttemptRow, 'attempt' | 'timecreated'> {
@@ -25,6 +32,23 @@ export function canContinue(onSite: ScormAttemptUserData, attempt: ScormAttemptR
 
         return value === (before.get(name) ?? '') || sent.has(`${name} ${value}`);
     });
+}
+
+/**
+ * Whether the device adds nothing but a place in the package to what the site has of an attempt. Alone, that would be an
+ * unfinished attempt that nobody has made.
+ *
+ * @param unsent What the site doesn't have from the device.
+ * @param isIncomplete Whether some part is still to be done on the device. Then parts that are done on both count once.
+ */
+export function isPlaceAlone(unsent: SentTrack[], onSite: ScormAttemptUserData, isIncomplete: boolean): boolean {
+    const now = readTracks(onSite);
+
+    return unsent.every(({ scoid, element, value }) =>
+        element === STATUS
+            ? isStatusIncomplete(value) || (isIncomplete && !isStatusIncomplete(now.get(`${scoid} ${element}`) ?? ''))
+            : element === SCORM_START_TIME || PLACE.test(element),
+    );
 }
 
 /**
