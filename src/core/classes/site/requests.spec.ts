@@ -86,6 +86,46 @@ describe('requests of a site', () => {
     });
 
     it.each([
+        { seconds: 90, answer: { quizzes: [{ timeopen: 60 }] }, what: 'a quiz has opened', asks: true },
+        { seconds: 90, answer: { quizzes: [{ timeopen: 600 }] }, what: 'a quiz opens later', asks: false },
+        { seconds: 90, answer: { quizzes: [{ timeopen: -60 }] }, what: 'a quiz was open before', asks: false },
+        { seconds: 90, answer: { quizzes: [{ attempts: 60 }] }, what: 'a number is no date', asks: false },
+        { seconds: 90, answer: [{ modules: [{ uservisible: false }] }], what: 'an activity is closed', asks: true },
+        { seconds: 9, answer: [{ modules: [{ uservisible: false }] }], what: 'it was closed just now', asks: false },
+        { seconds: 90, answer: { preventaccessreasons: ['Wait.'] }, what: 'nobody may enter', asks: true },
+        { seconds: 90, answer: { preventaccessreasons: [] }, what: 'everybody may enter', asks: false },
+    ])('ask again after $seconds seconds if $what: $asks', async ({ seconds, answer, asks }) => {
+        const start = Date.now();
+        const dates = JSON.stringify(answer, (name, value) =>
+            name === 'timeopen' || name === 'attempts' ? Math.round(start / 1000) + value : value,
+        );
+        server.functions.timed = () => (count++, JSON.parse(dates));
+        const read = () => site.read('timed', { test }, { updateFrequency: CoreSite.FREQUENCY_RARELY });
+
+        await read();
+        vi.spyOn(Date, 'now').mockReturnValue(start + seconds * 1000);
+        expect(await read()).toEqual(JSON.parse(dates));
+        expect(count).toBe(asks ? 2 : 1);
+
+        vi.mocked(Date.now).mockReturnValue(start + seconds * 1000 + 5000);
+        goOffline();
+        expect(await read()).toEqual(JSON.parse(dates));
+    });
+
+    it("ask again about an activity once a date of the activity's record has passed", async () => {
+        const start = Date.now();
+        server.functions.lessons = () => ({ lessons: [{ deadline: Math.round(start / 1000) + 60 }] });
+        await site.read('lessons', { test }, { component: 'lesson' });
+        await get({ component: 'lesson', componentId: 1 });
+        await site.read('get', { test, other: 1 }, { component: 'quiz', componentId: 2 });
+
+        vi.spyOn(Date, 'now').mockReturnValue(start + 90_000);
+        expect((await get({ component: 'lesson', componentId: 1 })).count).toBe(3);
+        await site.read('get', { test, other: 1 }, { component: 'quiz', componentId: 2 });
+        expect(count).toBe(3);
+    });
+
+    it.each([
         { strategy: ReadingStrategy.ONLY_CACHE, fresh: [1], expired: [1], none: 'fails' },
         { strategy: ReadingStrategy.PREFER_CACHE, fresh: [1], expired: [1], none: [1] },
         { strategy: ReadingStrategy.ONLY_NETWORK, fresh: [2], expired: [2], none: [1] },

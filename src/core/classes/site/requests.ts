@@ -12,6 +12,7 @@ import { SiteAnswer } from './answer';
 import { type AnswerEdit, getCacheId, type SiteCache } from './cache';
 import { SITE_INFO_FUNCTION, SiteCalls } from './calls';
 import { UPDATE_FREQUENCY } from './freshness';
+import { AnswerMoments } from './moments';
 import { isRefusedForCharacters, prepareParameters } from './parameters';
 import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
@@ -52,6 +53,7 @@ export class SiteRequests {
     private readonly logger = CoreLogger.getInstance('CoreSite');
     readonly silence = new SiteSilence(() => CoreWS.ping(this.site.getURL()));
     private readonly calls: SiteCalls;
+    private readonly moments: AnswerMoments;
 
     /** Counts how often an invalidated response was used because the site gave none. */
     oldAnswers = 0;
@@ -67,6 +69,7 @@ export class SiteRequests {
         private readonly cache: SiteCache,
     ) {
         this.calls = new SiteCalls(site);
+        this.moments = new AnswerMoments(site.clock);
     }
 
     /** @param askSite Replaces the usual call with the user's token. */
@@ -175,6 +178,7 @@ export class SiteRequests {
                 throw await createInvalidResponseError(this.site.getURL(), method);
             }
 
+            this.moments.learn(value, preSets.component);
             this.store(request, json);
             answers.next(answer);
         } catch (error) {
@@ -248,7 +252,8 @@ export class SiteRequests {
             return undefined;
         }
 
-        const answer = new SiteAnswer(row.data);
+        const value: unknown = JSON.parse(row.data);
+        const answer = new SiteAnswer(row.data, value);
         const isNothing =
             preSets.typeExpected === 'record'
                 ? answer.isList || answer.isEmpty
@@ -266,7 +271,10 @@ export class SiteRequests {
 
         return {
             answer,
-            isFresh: !isInvalidated && age <= this.site.getExpirationDelay(updateFrequency),
+            isFresh:
+                !isInvalidated &&
+                age <= this.site.getExpirationDelay(updateFrequency) &&
+                !this.moments.isOutdated(value, age, row.component),
             isInvalidated,
             owner: { component: row.component ?? undefined, componentId: row.componentId ?? undefined },
         };
