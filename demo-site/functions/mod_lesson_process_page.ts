@@ -50,6 +50,9 @@ export default defineFunction({
         const { site, user } = call;
         const lesson = getLessonFor(call, lessonid);
         requireAccess(call, lesson, password, review);
+        if (!review) {
+            touchTimer(call, lesson);
+        }
 
         const page = findPage(lesson, pageid);
         const fields = Object.fromEntries(data.map(({ name, value }) => [name, value]));
@@ -89,9 +92,6 @@ export default defineFunction({
             site.rows(lessonViews).add({ ...own, page: pageid, nextpageid: newpageid, timeseen: now() });
         } else {
             Object.assign(answer, answerQuestion());
-        }
-        if (!review) {
-            touchTimer(call, lesson);
         }
 
         return {

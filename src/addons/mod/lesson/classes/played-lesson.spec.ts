@@ -575,7 +575,59 @@ describe('Somebody who plays a lesson', () => {
             expect(await goOn()).toBe(ESSAY);
             expect(river.log).toEqual([CHOICE]);
         });
+
+        test('can read it, but not add it to answers that were given since', async () => {
+            const played = await begin(0);
+            await answer(played, ESSAY, WORDS);
+            played.close();
+
+            const [refused] = await CoreRefusedWork.getAll(siteId);
+            await AddonModLessonSync.sendAgain(refused.rows, siteId).catch(() => undefined);
+            await goOn();
+            expect(river.log).toEqual([ESSAY]);
+            expect(await CoreRefusedWork.getAll(siteId)).toMatchObject([
+                {
+                    text: expect.stringContaining('Fish'),
+                    reason: 'You have answered these questions again since then.',
+                },
+            ]);
+        });
     });
+
+    test.each([true, false])(
+        'has answers sent to the next attempt after the teacher has deleted one (refused before: %s)',
+        async isRefused => {
+            river.finished = 2;
+            const played = await begin();
+            const page = await played.readPage(CHOICE);
+            const connection = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+            await played.process(page, RIGHT);
+            await played.finish();
+            played.close();
+            connection.mockRestore();
+
+            const closed = { exception: 'core_exception', errorcode: LESSON_ACCESS_REASONS.CLOSED, message: 'Closed' };
+            river.refusal = isRefused ? closed : undefined;
+            await (isRefused && AddonModLessonSync.syncLesson(LESSON, false, siteId));
+            river.refusal = undefined;
+            river.finished = 1;
+            const launch = vi.spyOn(AddonModLesson.instance, 'launchRetake');
+
+            const [refused] = await CoreRefusedWork.getAll(siteId);
+            if (isRefused) {
+                expect(await AddonModLessonSync.sendAgain(refused.rows, siteId)).toBe(true);
+            } else {
+                await AddonModLessonSync.syncLesson(LESSON, false, siteId);
+            }
+            expect(launch).toHaveBeenCalled();
+            expect(river.log).toEqual([CHOICE, 'end']);
+
+            // Nothing is left that would begin another attempt.
+            launch.mockClear();
+            await AddonModLessonSync.syncSite(siteId, true);
+            expect(launch).not.toHaveBeenCalled();
+        },
+    );
 
     test.each(['sending it again', 'going on with the lesson'])(
         'can read what the site has refused, and has all of it sent in its order by %s',

@@ -2,7 +2,7 @@ import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreAttemptSession } from '@core/features/attempts/classes/session';
 import { CoreNetwork } from '@core/services/network';
-import { CoreRefusedWork } from '@core/services/refused-work';
+import { CoreRefusedWork, type RefusedRow } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { TYPE_QUESTION, TYPE_STRUCTURE } from '@core/site-protocol/lesson';
@@ -70,6 +70,9 @@ export class PlayedLesson extends CoreAttemptSession {
 
     /** When the site was last asked whether the attempt is still open. */
     private lookedAt = 0;
+
+    /** Refused steps of an earlier walk through the same attempt. They belong to it until the learner answers anew. */
+    private leftBehind?: RefusedRow[];
 
     /** When the attempt began, in seconds. */
     private timestart = 0;
@@ -412,8 +415,12 @@ export class PlayedLesson extends CoreAttemptSession {
         state?: LessonRetakeState,
         judged?: JudgedAnswer,
     ): Promise<LessonStepRow> {
-        const { access, courseId, lesson, siteId } = this;
+        const { access, courseId, leftBehind, lesson, siteId } = this;
         const { id, type } = page!;
+        if (leftBehind && type === TYPE_QUESTION) {
+            this.leftBehind = undefined;
+            await AddonModLessonOffline.leaveBehind(leftBehind, siteId);
+        }
         const step = await AddonModLessonOffline.processPage(
             {
                 lessonid: lesson.id,
@@ -520,39 +527,30 @@ export class PlayedLesson extends CoreAttemptSession {
     private async retryRefused(): Promise<LessonPlaceRow | undefined> {
         const { lesson, siteId } = this;
         const place = await AddonModLessonOffline.getPlace(lesson.id, siteId);
-        if (!place || place.pageid === 0) {
+        if (!place || place.retake === NO_RETAKE) {
+            return undefined;
+        }
+
+        const ofLesson = { component: AddonModLessonSync.component, syncid: String(lesson.id) };
+        const refused = (await CoreRefusedWork.getAll(siteId, ofLesson)).find(
+            // After a teacher has deleted an attempt, the steps have a higher number than the one that is made now.
+            ({ rows, whole }) =>
+                Number(whole) >= place.retake && rows.some(({ source }) => source === LESSON_STEPS.table),
+        );
+        if (!refused) {
+            return undefined;
+        }
+        if (place.pageid === 0 || (await AddonModLessonSync.isAnsweredAgain(refused.rows, siteId))) {
             // The learner starts from the beginning.
+            this.leftBehind = refused.rows;
+
             return undefined;
         }
-
-        const refused = await AddonModLessonOffline.getRefusedSteps(lesson.id, place.retake, siteId);
-        if (!refused.length || (await this.isAnsweredAgain(refused, place.retake))) {
-            return undefined;
-        }
-
-        for (const step of refused) {
-            await CoreRefusedWork.allow(LESSON_STEPS.table, step, siteId);
-        }
-        const end = await AddonModLessonOffline.getRefusedEnd(lesson.id, place.retake, siteId);
-        if (end) {
-            await CoreRefusedWork.allow(FINISHED_LESSONS.table, end, siteId);
+        for (const { source, row } of refused.rows) {
+            await CoreRefusedWork.allow(source, JSON.parse(row) as object, siteId);
         }
 
         return place;
-    }
-
-    /** Whether the learner has answered a question of these steps again. The older answer must not count as the last try. */
-    private async isAnsweredAgain(refused: LessonStepRow[], retake: number): Promise<boolean> {
-        const { cmId, lesson, siteId } = this;
-        const options = { cmId, siteId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
-        const [sent, waiting] = await Promise.all([
-            ignoreErrors(AddonModLesson.getQuestionsAttemptsOnline(lesson.id, retake, options), []),
-            AddonModLessonOffline.getRetakeAttempts(lesson.id, retake, siteId),
-        ]);
-        const countTries = (pageId: number): number =>
-            [...sent, ...waiting].filter(({ pageid }) => pageid === pageId).length;
-
-        return refused.some(({ pageid, tries, type }) => type === TYPE_QUESTION && countTries(pageid) > tries);
     }
 
     /** What waits from an earlier visit goes first. */

@@ -1,5 +1,8 @@
 import { Injectable } from '@angular/core';
 import { sortOut } from '@core/classes/outbox/rows';
+import type { SqlStatement } from '@core/native/database';
+import { REFUSED_WORK_TABLE } from '@core/services/database/refused-work';
+import type { RefusedRow } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { makeSingleton } from '@core/singletons/singletons';
 import {
@@ -57,12 +60,57 @@ export class AddonModLessonOfflineProvider {
         return (await sortOut(db, STEPS_TABLE, rows)).refused;
     }
 
-    /** The end of an attempt, if the site has refused it. */
-    async getRefusedEnd(lessonId: number, retake: number, siteId?: string): Promise<LessonFinishedRow | undefined> {
+    /** Moves what waits for a later attempt to this one: after a teacher has deleted an attempt, the site counts anew. */
+    async moveWaiting(lessonId: number, retake: number, siteId: string): Promise<void> {
         const db = await CoreSites.getSiteDb(siteId);
-        const rows = await db.getRecords<LessonFinishedRow>(FINISHED_TABLE, { lessonid: lessonId, retake });
+        const steps = await this.getLessonAttempts(lessonId, siteId);
+        const end = await this.getFinishedRetake(lessonId, siteId);
+        const move = (table: string, key: object): SqlStatement => {
+            const { sql, params } = db.whereClause(key);
 
-        return (await sortOut(db, FINISHED_TABLE, rows)).refused[0];
+            return [`UPDATE ${table} SET retake = ? WHERE retake > ? AND ${sql}`, [retake, retake, ...params]];
+        };
+
+        await db.executeBatch([
+            ...steps.map(({ timecreated }) => move(STEPS_TABLE, { lessonid: lessonId, timecreated })),
+            ...(end ? [move(FINISHED_TABLE, { lessonid: lessonId })] : []),
+            move(PLACES_TABLE, { lessonid: lessonId }),
+        ]);
+    }
+
+    /** Moves refused pages, and the end behind them, to another attempt. They stay refused. Resolves with the new rows. */
+    async moveRefused(refused: RefusedRow[], retake: number, siteId: string): Promise<RefusedRow[]> {
+        const db = await CoreSites.getSiteDb(siteId);
+        const moved = refused.map(({ source, row }) => ({
+            source,
+            row: JSON.stringify({ ...(JSON.parse(row) as object), retake }),
+        }));
+
+        await db.executeBatch(
+            refused.flatMap(({ source, row }, index): SqlStatement[] => {
+                const { sql, params } = db.whereClause(JSON.parse(row) as object);
+
+                return [
+                    [`UPDATE ${source} SET retake = ? WHERE ${sql}`, [retake, ...params]],
+                    [
+                        `UPDATE ${REFUSED_WORK_TABLE} SET row = ?, whole = ? WHERE source = ? AND row = ?`,
+                        [moved[index].row, String(retake), source, row],
+                    ],
+                ];
+            }),
+        );
+
+        return moved;
+    }
+
+    /**
+     * Takes refused pages out of their attempt because the learner has answered its questions anew: both together would make a
+     * wrong grade. The old answers can still be read.
+     */
+    leaveBehind(refused: RefusedRow[], siteId: string): Promise<RefusedRow[]> {
+        const { timecreated } = JSON.parse(refused[0].row) as LessonStepRow;
+
+        return this.moveRefused(refused, -timecreated, siteId);
     }
 
     /** Whether the device has pages of an attempt, also those that the site has refused. */

@@ -1,9 +1,16 @@
 import { Injectable } from '@angular/core';
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreWSError } from '@core/classes/errors/wserror';
-import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from '@core/classes/outbox/outbox';
+import {
+    CoreOutdatedWorkError,
+    type NewerWork,
+    type Outbox,
+    type OutboxItem,
+    type SyncResult,
+} from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
+import type { RefusedRow } from '@core/services/refused-work';
 import { CoreSync } from '@core/services/sync';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
@@ -51,7 +58,11 @@ export const LESSON_STEPS: Outbox<LessonStepRow, LessonSyncResult> = {
                 return {};
             }
 
-            throw new CoreOutdatedWorkError(Translate.instant('addon.mod_lesson.warningretakefinished'));
+            throw new CoreOutdatedWorkError(
+                Translate.instant(
+                    retake < 0 ? 'addon.mod_lesson.warningansweredanew' : 'addon.mod_lesson.warningretakefinished',
+                ),
+            );
         }
 
         const password = await AddonModLesson.getStoredPassword(lessonid, siteId);
@@ -152,6 +163,44 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         await super.discard(table, row, siteId);
     }
 
+    override async sendAgain(refused: RefusedRow[], siteId: string, confirmed?: NewerWork): Promise<boolean> {
+        const { lessonid, retake } = JSON.parse(refused[0].row) as LessonStepRow;
+        const options = { siteId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const { attemptscount } = await AddonModLesson.getAccessInformation(lessonid, options);
+        let rows = refused;
+
+        if (retake > attemptscount) {
+            // A teacher has deleted an attempt.
+            rows = await AddonModLessonOffline.moveRefused(rows, attemptscount, siteId);
+        }
+        if (await this.isAnsweredAgain(rows, siteId)) {
+            rows = await AddonModLessonOffline.leaveBehind(rows, siteId);
+        }
+
+        return super.sendAgain(rows, siteId, confirmed);
+    }
+
+    /** Whether the learner has answered a question of refused steps again. The older answer must not count as the last try. */
+    async isAnsweredAgain(refused: RefusedRow[], siteId: string): Promise<boolean> {
+        const steps = refused
+            .filter(({ source }) => source === STEPS_TABLE)
+            .map(({ row }) => JSON.parse(row) as LessonStepRow);
+        const { lessonid, retake } = steps[0] ?? { retake: -1 };
+        if (retake < 0) {
+            return false;
+        }
+
+        const options = { siteId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
+        const [sent, waiting] = await Promise.all([
+            ignoreErrors(AddonModLesson.getQuestionsAttemptsOnline(lessonid, retake, options), []),
+            AddonModLessonOffline.getRetakeAttempts(lessonid, retake, siteId),
+        ]);
+        const countTries = (pageId: number): number =>
+            [...sent, ...waiting].filter(({ pageid }) => pageid === pageId).length;
+
+        return steps.some(({ pageid, tries, type }) => type === TYPE_QUESTION && countTries(pageid) > tries);
+    }
+
     protected override async performSync(syncId: string | number, siteId: string): Promise<LessonSyncResult> {
         const isPlayed = CoreSync.isBlocked(LESSON_COMPONENT, syncId, siteId);
         if (!isPlayed && (await this.hasWork(syncId, siteId))) {
@@ -205,6 +254,7 @@ export class AddonModLessonSyncProvider extends CoreCourseActivitySyncBaseProvid
         const access = await AddonModLesson.getAccessInformation(lessonId, options);
         const { attemptscount, firstpageid, preventaccessreasons } = access;
         const isLocked = preventaccessreasons.some(({ reason }) => reason !== LESSON_ACCESS_REASONS.PASSWORD);
+        await AddonModLessonOffline.moveWaiting(lessonId, attemptscount, siteId);
         const [first] = await AddonModLessonOffline.getRetakeAttempts(lessonId, attemptscount, siteId);
         const finished = await AddonModLessonOffline.getFinishedRetake(lessonId, siteId);
         const pageId = first?.pageid ?? (finished?.retake === attemptscount ? firstpageid : 0);

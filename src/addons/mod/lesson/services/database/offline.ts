@@ -79,7 +79,7 @@ export type LessonStepRow = {
     /** Milliseconds, by the site's clock. No two steps of a lesson have the same. */
     timecreated: number;
 
-    /** The number of the attempt, from 0. */
+    /** The number of the attempt, from 0. Negative if the learner has answered anew since the site refused the step. */
     retake: number;
     pageid: number;
     courseid: number;
