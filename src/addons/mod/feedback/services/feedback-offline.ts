@@ -24,8 +24,9 @@ export class AddonModFeedbackOfflineProvider {
         courseId: number,
         siteId?: string,
         seen: string | null = null,
+        isLast = false,
     ): Promise<FeedbackPageRow> {
-        const row = await this.store(FEEDBACK_TABLE_NAME, feedbackId, page, responses, courseId, seen, siteId);
+        const row = await this.store(FEEDBACK_TABLE_NAME, feedbackId, page, responses, courseId, seen, siteId, isLast);
         await this.deleteDraft(feedbackId, page, siteId);
 
         return row;
@@ -177,6 +178,7 @@ export class AddonModFeedbackOfflineProvider {
         courseid: number,
         seen: string | null,
         siteId?: string,
+        isLast = false,
     ): Promise<FeedbackPageRow> {
         const site = await CoreSites.getSite(siteId);
         const row = {
@@ -186,6 +188,7 @@ export class AddonModFeedbackOfflineProvider {
             responses: JSON.stringify(responses),
             timemodified: Math.floor(site.clock.now() / 1000),
             seen,
+            islast: Number(isLast),
         };
         await site.getDb().insertRecord(table, row);
 

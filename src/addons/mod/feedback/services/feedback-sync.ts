@@ -1,10 +1,11 @@
 import { Injectable } from '@angular/core';
-import type { Outbox, OutboxItem, SyncResult } from '@core/classes/outbox/outbox';
+import { CoreOutdatedWorkError, type Outbox, type OutboxItem, type SyncResult } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreCourseActivitySyncBaseProvider } from '@core/features/course/classes/activity-sync';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { makeSingleton } from '@core/singletons/singletons';
+import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { FEEDBACK_COMPONENT } from '../component';
 import { FEEDBACK_TABLE_NAME, type FeedbackPageRow } from './database/offline';
@@ -42,7 +43,7 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
     }),
 
     async send(row, siteId) {
-        const { feedbackid, page, responses, timemodified } = row;
+        const { feedbackid, islast, page, responses, timemodified } = row;
         const answer = await AddonModFeedback.processPageOnline(
             feedbackid,
             page,
@@ -52,6 +53,9 @@ export const FEEDBACK_PAGES: Outbox<FeedbackPageRow, FeedbackSyncResult> = {
         );
         if (answer.completed) {
             await ignoreErrors(AddonModFeedbackOffline.deleteDrafts(feedbackid, timemodified, siteId));
+        } else if (islast && !CoreSync.isBlocked(FEEDBACK_COMPONENT, feedbackid, siteId)) {
+            // The teacher has added a page since. Somebody who is still in the form sees it next.
+            throw new CoreOutdatedWorkError(Translate.instant('addon.mod_feedback.newquestions'));
         }
 
         return { answer };

@@ -5,9 +5,11 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreRefusedWork, type RefusedPiece } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreSync } from '@core/services/sync';
 import { ignoreErrors } from '@core/utils/promises';
 import { useAccounts } from '../../../../testing/unit/account';
 import type { FakeAnswer } from '../../../../testing/unit/network';
+import { FEEDBACK_COMPONENT } from '../component';
 import { DRAFTS_TABLE, FEEDBACK_TABLE_NAME, OFFLINE_SITE_SCHEMA } from './database/offline';
 import { AddonModFeedback } from './feedback';
 import { AddonModFeedbackOffline } from './feedback-offline';
@@ -49,6 +51,7 @@ class Form {
     finished: { time: number; values: Record<string, string> }[] = [];
     sentPages: string[] = [];
     refusal = '';
+    lastPage = 2;
 
     describe = (values: Record<string, string>): { responses: FeedbackValue[] } => ({
         responses: Object.entries(values).map(([item, value]) => ({ item: Number(item), value })),
@@ -65,7 +68,7 @@ class Form {
         }
         this.time = getNow();
 
-        const completed = page === '2' && goprevious !== '1';
+        const completed = Number(page) === this.lastPage && goprevious !== '1';
         if (completed) {
             this.finished.push({ time: this.time, values: this.values });
             [this.values, this.time] = [{}, 0];
@@ -85,7 +88,7 @@ describe('The pages of a form', () => {
 
     const answer = async (page: number, responses: FeedbackPageResponses, goPrevious = false) =>
         AddonModFeedback.processPage(form.id, page, responses, {
-            ...{ courseId: COURSE, siteId, goPrevious },
+            ...{ courseId: COURSE, siteId, goPrevious, isLast: page === 2 && !goPrevious },
             seen: await readSeenAnswers(form.id, page, siteId),
         });
 
@@ -299,6 +302,26 @@ describe('The pages of a form', () => {
 
         expect(await answer(1, { textfield_3: 'Ill' })).toMatchObject({ jumpto: 2 });
         expect((await AddonModFeedback.getPageItemsWithValues(form.id, 2)).items).toMatchObject([{ rawValue: 3 }]);
+    });
+
+    test('are no response yet if the teacher has added a page since: the user hears of it, and goes on there', async () => {
+        await AddonModFeedback.getItems(form.id);
+        await answerOffline([0, YES], [2, { numeric_5: 3 }]);
+        form.lastPage = 3;
+        await sync();
+        const [refused, ...others] = await CoreRefusedWork.getAll(siteId);
+        expect(refused.reason).toContain('new questions');
+        expect(others).toEqual([]);
+
+        // Sending it once more changes nothing. Another answer is no reason for a question: the site's is the user's own.
+        await expect(AddonModFeedbackSync.sendAgain(refused.rows, siteId)).rejects.toThrow('new questions');
+        await AddonModFeedback.getCurrentValues(form.id, { readingStrategy: ReadingStrategy.ONLY_NETWORK });
+        CoreSync.blockOperation(FEEDBACK_COMPONENT, form.id, 'form', siteId);
+        onTestFinished(() => CoreSync.unblockOperation(FEEDBACK_COMPONENT, form.id, 'form', siteId));
+        expect(await answer(2, { numeric_5: 4 })).toMatchObject({ completed: false, jumpto: 3 });
+        expect(await answer(3, {})).toMatchObject({ completed: true });
+        expect(form.finished).toMatchObject([{ values: { [COMING]: '1', [GUESTS]: '4' } }]);
+        expect(await CoreRefusedWork.getAll(siteId)).toEqual([]);
     });
 
     test('aren’t shown as they were, or as missing, while the site can’t tell them', async () => {

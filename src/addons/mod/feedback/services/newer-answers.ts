@@ -16,8 +16,24 @@ import type { FeedbackItem, FeedbackPageResponses, FeedbackValue } from './types
  */
 export async function readSeenAnswers(feedbackId: number, page: number, siteId: string): Promise<string | null> {
     const begun = (await AddonModFeedbackOffline.getAnswers(feedbackId, siteId)).find(stored => stored.page === page);
+    const onSite = await readCachedAnswers(feedbackId, siteId);
+    if (!begun) {
+        return JSON.stringify(onSite);
+    }
+    if (!begun.seen) {
+        return null;
+    }
 
-    return begun ? (begun.seen ?? null) : JSON.stringify(await readCachedAnswers(feedbackId, siteId));
+    // The site may have taken the page, and have it as the device does.
+    const own = await readAnswers(feedbackId, begun.responses, siteId);
+    const arrived = onSite.filter(({ item, value }) =>
+        own.some(answered => answered.id === item && isSameAnswer(answered, answered.rawValue, value)),
+    );
+    const seen = (JSON.parse(begun.seen) as FeedbackValue[]).filter(
+        ({ item }) => !arrived.some(value => value.item === item),
+    );
+
+    return JSON.stringify([...seen, ...arrived]);
 }
 
 /** Finds answers that were given on another device and that a page would replace unseen. */

@@ -19,7 +19,7 @@ export async function processPage(
     responses: FeedbackPageResponses,
     options: FeedbackProcessPageOptions,
 ): Promise<FeedbackProcessPageResult> {
-    const { courseId, siteId, goPrevious = false, formHasErrors = false, seen } = options;
+    const { courseId, siteId, goPrevious = false, formHasErrors = false, isLast, seen } = options;
 
     if (formHasErrors) {
         // The site would refuse the page. It stays half-written, also when its writer looks at another one.
@@ -29,7 +29,9 @@ export async function processPage(
     }
 
     const stored = await AddonModFeedbackOffline.getPages(feedbackId, siteId);
-    const row = await AddonModFeedbackOffline.saveResponses(feedbackId, page, responses, courseId, siteId, seen);
+    const row = await AddonModFeedbackOffline.saveResponses(
+        ...([feedbackId, page, responses, courseId, siteId, seen, isLast] as const),
+    );
     const answer = await deliverInOrder([...stored.filter(other => other.page < page), row], goPrevious, siteId);
 
     if (!answer && FEEDBACK_CAPTCHA_FIELD in responses) {

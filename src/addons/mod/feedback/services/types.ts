@@ -63,6 +63,9 @@ export interface FeedbackProcessPageOptions {
     /** The user goes back. */
     goPrevious?: boolean;
 
+    /** The user hands the form in with this page. */
+    isLast?: boolean;
+
     /** Something on the page is missing or wrong, so the user stays. */
     formHasErrors?: boolean;
 

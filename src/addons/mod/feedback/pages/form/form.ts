@@ -188,6 +188,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.draft?.stop();
             const result = await AddonModFeedback.processPage(feedback.id, currentPage, responses, {
                 goPrevious,
+                isLast: !goPrevious && !this.hasNextPage,
                 formHasErrors,
                 seen: this.seen,
                 cmId: this.cmId,

@@ -10,12 +10,13 @@ const columns = [
     { name: 'responses', type: 'TEXT' as const },
     { name: 'timemodified', type: 'INTEGER' as const },
     { name: 'seen', type: 'TEXT' as const },
+    { name: 'islast', type: 'INTEGER' as const },
 ];
 
 /** Pages that wait to be sent, and half-filled ones. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModFeedbackOfflineProvider',
-    version: 2,
+    version: 3,
     tables: [FEEDBACK_TABLE_NAME, DRAFTS_TABLE].map(name => ({ name, columns, primaryKeys: ['feedbackid', 'page'] })),
 };
 
@@ -37,4 +38,7 @@ export type FeedbackPageRow = {
      * versions of the app.
      */
     seen?: string | null;
+
+    /** 1 if the user has finished the form with this page. */
+    islast?: number | null;
 };
