@@ -1,7 +1,7 @@
 import { Component, Input } from '@angular/core';
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import type { NewerWork, SiteVersions } from '@core/classes/outbox/outbox';
-import { getContentKey, isSameContent } from '@core/classes/outbox/same-text';
+import { getContentKey } from '@core/classes/outbox/same-text';
 import { findNewerVersion } from '@core/classes/outbox/versions';
 import { LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
@@ -16,15 +16,12 @@ import { Translate } from '@core/singletons/translate';
 import { promiseWorks } from '@core/utils/promises';
 import { valueIsFileEntry } from '@core/utils/values';
 
-/** HTML of what people compare: all that the form can change, or that is deleted. */
+/** HTML of what is deleted. */
 interface Versions {
-    /** What the form began with, or what the user has seen. */
+    /** What the user has seen. */
     known: string;
 
-    /** What the user wants to save. Undefined if they are deleting the text. */
-    own?: string;
-
-    /** Asks the site what it has now. What is gone can't be replaced. */
+    /** Asks the site what it has now. What is gone can't be deleted. */
     readOnSite: () => Promise<string | undefined>;
 }
 
@@ -158,10 +155,11 @@ export async function confirmVersion<Row extends object>(
     return confirmVersion(versions, { ...row, [versions.column]: newer.version }, siteId, label);
 }
 
-/** The same for a text that has no version of its own, such as a post: its content tells whether somebody has changed it. */
-export async function confirmReplacingText({ known, own, readOnSite }: Versions, siteId: string): Promise<void> {
-    const isDeletion = own === undefined;
-
+/**
+ * The same before a text is deleted that has no version of its own, such as a post: its content tells whether somebody has
+ * changed it.
+ */
+export async function confirmDeletingText({ known, readOnSite }: Versions, siteId: string): Promise<void> {
     await confirmVersion(
         {
             column: 'seen',
@@ -169,18 +167,18 @@ export async function confirmReplacingText({ known, own, readOnSite }: Versions,
             async read() {
                 const onSite = await readOnSite();
 
-                return onSite === undefined || (!isDeletion && isSameContent(onSite, own))
+                return onSite === undefined
                     ? undefined
                     : {
                           id: getContentKey(onSite),
-                          reason: isDeletion ? Translate.instant('core.warningchangedonsite') : '',
-                          compare: () => ({ onSite, own }),
+                          reason: Translate.instant('core.warningchangedonsite'),
+                          compare: () => ({ onSite }),
                       };
             },
         },
         { seen: getContentKey(known) },
         siteId,
-        isDeletion ? Translate.instant('core.delete') : '',
+        Translate.instant('core.delete'),
     );
 }
 

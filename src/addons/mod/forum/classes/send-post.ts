@@ -1,9 +1,9 @@
 import { isSameContent } from '@core/classes/outbox/same-text';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
+import { mergeWithSite } from '@core/components/newer-version/merge-with-site';
+import { confirmDeletingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { followFiles } from '@core/features/fileuploader/services/fileuploader/offline-files';
-import type { FileItem } from '@core/services/file-helper';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { FORUM_COMPONENT } from '../component';
@@ -66,37 +66,49 @@ export async function readAsWritten({ discussionid, id }: ForumPostRecord): Prom
     return posts.find(post => post.id === id);
 }
 
+/** What a form for changing a post begins with. The site sends subjects as HTML, which a plain field would show as it stands. */
+export const getPostDraft = ({ attachments, isprivatereply, message, subject }: ForumPostRecord): PostDraft => ({
+    subject: CoreTextUtils.decodeHTMLEntities(subject),
+    message,
+    files: attachments ?? [],
+    isPrivate: isprivatereply,
+});
+
 /**
- * Changes a post that the site has. Asks before that replaces another change.
+ * Changes a post that the site has. What others have changed meanwhile stays; the user is asked if that is the same field.
  *
  * @param post As the form began with it.
  */
-export async function sendChange(
-    post: ForumPostRecord,
-    { subject, message, files }: PostDraft,
-    forum: ForumRecord,
-): Promise<boolean> {
+export async function sendChange(post: ForumPostRecord, draft: PostDraft, forum: ForumRecord): Promise<boolean> {
     const siteId = CoreSites.getCurrentSiteId();
-    const changesFiles = CoreFileUploader.areFileListDifferent(files, post.attachments);
-    const attachmentsid = changesFiles
-        ? await CoreFileUploader.uploadOrReuploadFiles(files, FORUM_COMPONENT, forum.id)
-        : undefined;
+    const began = getPostDraft(post);
+    const changesFiles = CoreFileUploader.areFileListDifferent(draft.files, began.files);
     // Otherwise the site keeps its own.
-    const describe = (list?: readonly FileItem[]): string => (changesFiles ? describeFiles(list) : '');
+    const attachmentsid = changesFiles
+        ? await CoreFileUploader.uploadOrReuploadFiles(draft.files, FORUM_COMPONENT, forum.id)
+        : undefined;
+    let newest = post;
 
-    await confirmReplacingText(
+    const { subject, message } = await mergeWithSite(
         {
-            known: post.subject + post.message + describe(post.attachments),
-            own: CoreTextUtils.escapeHTML(subject) + (message ?? '') + describe(files),
+            began: { ...began, subject: draft.knownSubject ?? began.subject },
+            own: draft,
             readOnSite: async () => {
-                const onSite = await readAsWritten(post);
+                newest = (await readAsWritten(post)) ?? post;
 
-                return onSite && onSite.subject + onSite.message + describe(onSite.attachments);
+                return getPostDraft(newest);
             },
+            describe: fields => ({
+                subject: `<p>${CoreTextUtils.escapeHTML(fields.subject)}</p>`,
+                message: fields.message ?? '',
+                files: changesFiles ? describeFiles(fields.files) : '',
+            }),
         },
         siteId,
     );
-    await AddonModForum.updatePost(post, subject, message ?? '', { attachmentsid }, siteId);
+    // Its pictures are found in the text, which can be the user's or the site's.
+    const known = { ...post, message: post.message + newest.message };
+    await AddonModForum.updatePost(known, subject, message ?? '', { attachmentsid }, siteId);
 
     return true;
 }
@@ -113,7 +125,7 @@ export async function sendDeletion(post: ForumPostRecord, shown: readonly ForumP
     const isSeen = (onSite: ForumPostRecord): boolean =>
         shown.some(known => known.id === onSite.id && isSameContent(describe(known), describe(onSite)));
 
-    await confirmReplacingText(
+    await confirmDeletingText(
         {
             // Only what the user hasn't seen is read.
             known: '',

@@ -55,14 +55,15 @@ export class EditorDraft implements StoredDraft {
     }
 
     /**
-     * Resolves with the stored draft, unless the field already holds that text or the user declines the draft.
+     * Resolves with the stored draft and the text that it began with, unless the field already holds the draft or the user
+     * declines it.
      *
      * @param describe For fields that don't hold HTML: turns their text into HTML, so that the user can compare two
      * versions.
      */
     async restore(
         describe = (text: string): string => text,
-    ): Promise<{ text: string; isChanged: boolean } | undefined> {
+    ): Promise<{ text: string; original?: string; isChanged: boolean } | undefined> {
         const { field, isTyped, originalContent, pageInstance, siteId } = this;
         const baseText = isTyped ? undefined : originalContent;
         const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, baseText, siteId);
@@ -77,10 +78,11 @@ export class EditorDraft implements StoredDraft {
         }
 
         const text = draft.drafttext;
-        this.start(text, originalContent || (draft.originalcontent ?? ''));
+        const original = draft.originalcontent ?? undefined;
+        this.start(text, originalContent || (original ?? ''));
         this.wasRestored = true;
 
-        return { text, isChanged: text !== this.originalContent };
+        return { text, original, isChanged: text !== this.originalContent };
     }
 
     /** Starts a new draft from a text that the page has put into the field. */

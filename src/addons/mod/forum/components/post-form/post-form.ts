@@ -10,6 +10,7 @@ import {
     ViewChild,
 } from '@angular/core';
 import { FormControl, FormsModule } from '@angular/forms';
+import { mergeForm } from '@core/classes/outbox/form-changes';
 import { BASIC_PARTS, FORM_PARTS } from '@core/components/parts';
 import { CoreAutoFocusDirective } from '@core/directives/auto-focus';
 import type { DraftField } from '@core/features/editor/classes/draft';
@@ -33,6 +34,9 @@ export type PostChoices = Partial<Record<string, boolean | number>>;
 export interface PostDraft {
     subject: string;
 
+    /** The subject that the form began with, also before the app was closed. */
+    knownSubject?: string;
+
     /** HTML. */
     message: string | null;
     files: FileItem[];
@@ -46,6 +50,13 @@ export function hasChanged(draft: PostDraft, original: PostDraft): boolean {
         !!draft.isPrivate !== !!original.isPrivate ||
         CoreFileUploader.areFileListDifferent(draft.files, original.files)
     );
+}
+
+/** What is kept beside the text. */
+interface StoredRest {
+    subject: string;
+    knownSubject?: string;
+    choices?: PostChoices;
 }
 
 /** Subject, text and files of a post. Further choices go inside. Who opens it deletes temporary files in the end. */
@@ -107,6 +118,7 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
             this.keep();
         }
         if (draft) {
+            this.draft.knownSubject ??= this.draft.subject;
             this.message.setValue(this.draft.message);
         }
     }
@@ -152,7 +164,9 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     }
 
     private keep(): void {
-        this.rest?.change(JSON.stringify({ subject: this.draft.subject, choices: this.choices }));
+        const { subject, knownSubject } = this.draft;
+
+        this.rest?.change(JSON.stringify({ subject, knownSubject, choices: this.choices }));
     }
 
     private async restore(field: DraftField): Promise<void> {
@@ -165,12 +179,19 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
         const isTyped = draft.subject !== shown;
         if (rest.text) {
             // Earlier versions have kept the subject alone.
-            const { subject, choices } = rest.text.startsWith('{')
-                ? CoreTextUtils.parseJSON<{ subject: string; choices?: PostChoices }>(rest.text, { subject: rest.text })
-                : { subject: rest.text, choices: undefined };
+            const { subject, knownSubject, choices } = CoreTextUtils.parseJSON<StoredRest>(
+                rest.text.startsWith('{') ? rest.text : '',
+                { subject: rest.text },
+            );
 
             if (subject && !isTyped) {
-                draft.subject = subject;
+                const { merged, began } = mergeForm({
+                    began: { subject: knownSubject },
+                    own: { subject },
+                    onSite: { subject: shown },
+                });
+                draft.subject = merged.subject;
+                draft.knownSubject = began.subject ?? shown;
             }
             if (choices) {
                 this.choicesRestored.emit(choices);

@@ -3,9 +3,11 @@ import { FormControl, FormsModule } from '@angular/forms';
 import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
+import { type DescribedFields, mergeForm } from '@core/classes/outbox/form-changes';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
-import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
+import { mergeWithSite } from '@core/components/newer-version/merge-with-site';
+import { describeFiles } from '@core/components/newer-version/newer-version';
 import { FORM_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreUnsentWorkComponent } from '@core/components/refused-work/unsent-work';
 import { makeWayBack } from '@core/components/split-view/way-back';
@@ -51,6 +53,12 @@ interface EntryForm {
     casesensitive: boolean;
     fullmatch: boolean;
 }
+
+/** All but the text and the files, which look after themselves. */
+type Fields = Omit<EntryForm, 'attachments' | 'definition'>;
+
+/** What is kept of the fields, and what the form began with. Earlier versions of the app haven't kept that. */
+type Draft = Partial<Fields> & { began?: Partial<Fields> };
 
 /** Where people write an entry, or change one. */
 @Component({
@@ -101,7 +109,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
     private isSaving = false;
     private saved = false;
     private readonly route = inject(ActivatedRoute);
-    private readonly goBack = makeWayBack();
+    private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -134,7 +142,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             CoreForms.triggerFormCancelledEvent(this.formElement, this.siteId);
-            this.draft?.replace(describeFields(this.data));
+            this.draft?.replace(this.describeDraft());
         }
         endWithPage(this.destroyRef, () => CoreFileUploader.clearTmpFiles(this.data.attachments));
 
@@ -147,7 +155,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
 
     /** What was typed outlives the app. The text and the files look after themselves. */
     protected keepDraft(): void {
-        this.draft?.change(describeFields(this.data));
+        this.draft?.change(this.describeDraft());
     }
 
     protected async save(): Promise<void> {
@@ -213,7 +221,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
                     courseid: this.courseId,
                     concept,
                     definition: CoreTextUtils.formatHtmlLines(definition),
-                    options: this.getSaveOptions(glossary),
+                    options: this.getSaveOptions(glossary, this.data),
                     files: attachments,
                 },
                 { timecreated, isStored },
@@ -234,53 +242,45 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
         }
     }
 
-    private async confirmReplacing(entry: GlossaryEntry): Promise<void> {
-        const describe = ({ attachments, concept, definition }: EntryForm): string =>
-            concept + definition + describeFiles(attachments);
-
-        await confirmReplacingText(
-            {
-                known: describe(this.originalData),
-                own: describe(this.data),
-                readOnSite: async () => {
-                    const { entry: onSite } = await AddonModGlossary.getEntryToEdit(entry.id, this.siteId);
-
-                    return describe(readEntry(onSite));
-                },
-            },
-            this.siteId,
-        );
-    }
-
     private async update(glossary: GlossaryRecord, entry: GlossaryEntry): Promise<boolean> {
-        const { concept, definition, attachments } = this.data;
+        const { data, originalData, siteId } = this;
         if (!CoreNetwork.isOnline()) {
             throw new CoreNetworkError();
         }
 
+        let newest = entry;
+        const readOnSite = async (): Promise<EntryForm> => {
+            newest = (await AddonModGlossary.getEntryToEdit(entry.id, siteId)).entry;
+
+            return readEntry(newest);
+        };
+        const hasOtherFiles = CoreFileUploader.areFileListDifferent(data.attachments, originalData.attachments);
+        const attachments = hasOtherFiles ? data.attachments : (await readOnSite()).attachments;
         // An empty area takes away the last file.
-        const hasOtherFiles = CoreFileUploader.areFileListDifferent(attachments, this.originalData.attachments);
         const attachId =
             hasOtherFiles || attachments.length
-                ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, this.siteId)
+                ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, siteId)
                 : undefined;
-        await this.confirmReplacing(entry);
+        const merged = await mergeWithSite({ began: originalData, own: data, readOnSite, describe }, siteId);
         await AddonModGlossary.updateEntry(
             glossary.id,
             entry.id,
-            concept,
-            CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(definition), entry.definitioninlinefiles),
-            this.getSaveOptions(glossary),
+            merged.concept,
+            CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(merged.definition), [
+                ...(entry.definitioninlinefiles ?? []),
+                ...(newest.definitioninlinefiles ?? []),
+            ]),
+            this.getSaveOptions(glossary, merged),
             attachId,
-            this.siteId,
+            siteId,
         );
 
         return true;
     }
 
     /** Only what the form offers: the site keeps the rest. */
-    private getSaveOptions({ usedynalink }: GlossaryRecord): GlossaryEntryOptions {
-        const { aliases, categories, ...data } = this.data;
+    private getSaveOptions({ usedynalink }: GlossaryRecord, form: EntryForm): GlossaryEntryOptions {
+        const { aliases, categories, ...data } = form;
 
         return {
             ...(this.entry
@@ -306,10 +306,16 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
         const { data, originalData } = this;
 
         return (
-            describeFields(data) !== describeFields(originalData) ||
+            JSON.stringify(getFields(data)) !== JSON.stringify(getFields(originalData)) ||
             data.definition !== originalData.definition ||
             CoreFileUploader.areFileListDifferent(data.attachments, originalData.attachments)
         );
+    }
+
+    private describeDraft(): string {
+        const draft: Draft = { ...getFields(this.data), began: getFields(this.originalData) };
+
+        return JSON.stringify(draft);
     }
 
     /** The entry was sent, or saved in another tab of the menu: what is saved here changes the one that the site has. */
@@ -395,12 +401,13 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
             siteId,
             this.component,
         );
-        const typed = CoreTextUtils.parseJSON<Partial<EntryForm>>(draft.text || '{}', {});
+        const { began: known = {}, ...typed } = draft.getValues<Draft>();
         if (entry) {
             // The form has no place for them any more.
             delete typed.aliases;
             delete typed.categories;
         }
+        const { merged, began } = mergeForm<Partial<EntryForm>>({ began: known, own: typed, onSite: data }, describe);
 
         return () => {
             this.glossary = glossary;
@@ -408,8 +415,8 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
             this.entry = entry;
             this.stored = stored;
             this.draft = draft;
-            this.originalData = { ...data, attachments: [...data.attachments] };
-            this.data = { ...data, ...typed };
+            this.originalData = { ...data, ...began, attachments: [...data.attachments] };
+            this.data = { ...data, ...merged };
             this.definitionControl.setValue(data.definition);
         };
     }
@@ -427,9 +434,19 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
     }
 }
 
-/** All but the text and the files, which look after themselves. */
-function describeFields({ attachments: _, definition: __, ...fields }: EntryForm): string {
-    return JSON.stringify(fields);
+function getFields({ attachments: _, definition: __, ...fields }: EntryForm): Fields {
+    return fields;
+}
+
+/** Values that can be compared, with texts as HTML. */
+function describe({ attachments, categories, concept, definition, ...others }: Partial<EntryForm>): DescribedFields {
+    return {
+        concept: `<p>${CoreTextUtils.escapeHTML(concept)}</p>`,
+        definition,
+        attachments: describeFiles(attachments),
+        categories: String(categories),
+        ...others,
+    };
 }
 
 function getEmptyForm(): EntryForm {

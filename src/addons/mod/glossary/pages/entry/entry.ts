@@ -5,7 +5,7 @@ import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreFileComponent } from '@core/components/file/file';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreLocalFileComponent } from '@core/components/local-file/local-file';
-import { confirmReplacingText, describeFiles } from '@core/components/newer-version/newer-version';
+import { confirmDeletingText, describeFiles } from '@core/components/newer-version/newer-version';
 import { PAGE_PARTS } from '@core/components/parts';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreUserAvatarComponent } from '@core/components/user-avatar/user-avatar';
@@ -199,7 +199,7 @@ export class AddonModGlossaryEntryPage implements OnDestroy, OnInit {
             `<p>${concept}</p>${definition}${describeFiles(attachments)}`;
 
         try {
-            await confirmReplacingText(
+            await confirmDeletingText(
                 {
                     known: describe(shown),
                     readOnSite: async () => describe((await AddonModGlossary.getEntryOnSite(shown.id, siteId)).entry),
