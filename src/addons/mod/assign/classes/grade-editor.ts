@@ -14,10 +14,11 @@ import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { waitBriefly } from '@core/utils/wait-briefly';
 import { ASSIGN_COMPONENT } from '../component';
-import { AddonModAssign } from '../services/assign';
+import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import type { WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
+import { addHiddenGrade, getComment } from '../services/grade-fields';
 import { findOtherRefusedGrades, type RefusedGrade } from '../services/refused-grades';
 import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
 import type {
@@ -74,7 +75,7 @@ interface ReadGrade {
     refused: RefusedGrade[];
 
     /** Of the site. */
-    grade?: string;
+    feedback?: AssignFeedbackOfAttempt;
 }
 
 /** The grade and the feedback while a teacher gives them: what is typed is kept on the device, and isn't sent by itself. */
@@ -99,6 +100,9 @@ export class AssignGradeEditor {
 
     /** When the feedback was given that the teacher knows. What stands in the form may be from before the site's own. */
     private knownDate = 0;
+
+    /** The comment in that feedback, as HTML. */
+    private knownComment?: string;
 
     private isOpen = true;
     private isDestroyed = false;
@@ -185,6 +189,7 @@ export class AssignGradeEditor {
             onlinegradeddate: this.knownDate,
             onlinesubmissiondate: userSubmission?.timemodified ?? 0,
             isblind: Number(this.submission.isHidden(assign)),
+            began: form.getStart(),
         };
     }
 
@@ -206,18 +211,18 @@ export class AssignGradeEditor {
             return;
         }
 
-        const [info, waiting, refused, others, grade] = await Promise.all([
+        const [info, waiting, refused, others, feedback] = await Promise.all([
             CoreCourse.getModuleBasicGradeInfo(moduleId, this.siteId),
             this.findStored(assign),
             this.findRefusedForOthers(assign),
             assign.teamsubmission
                 ? waitBriefly(ignoreErrors(this.findOthers(assign)), CoreSites.getCurrentSite())
                 : undefined,
-            this.readGrade(assign),
+            this.readFeedback(assign),
         ]);
         const items = info?.outcomes?.length ? await this.readOutcomes(assign) : undefined;
 
-        return () => this.show(assign, { info, items, waiting, refused, others, grade });
+        return () => this.show(assign, { info, items, waiting, refused, others, feedback });
     }
 
     /** One of them was sent again, or deleted. */
@@ -240,17 +245,16 @@ export class AssignGradeEditor {
         return ignoreErrors(findOtherRefusedGrades(assign.id, submitId, isHidden, attempt, this.siteId), []);
     }
 
-    /** A site may leave the feedback out until the student may see it. An empty field would take the grade away. */
-    private async readGrade(assign: AssignRecord): Promise<string | undefined> {
+    /** With a grade that the student may not see yet. An empty field would take it away. */
+    private async readFeedback(assign: AssignRecord): Promise<AssignFeedbackOfAttempt | undefined> {
         const { feedback, submitId, userSubmission } = this.submission;
-        if (feedback?.grade || !assign.markingworkflow || this.submission.isHidden(assign)) {
-            return feedback?.grade?.grade;
+        if (this.submission.isHidden(assign)) {
+            return feedback;
         }
 
-        const grades = await AddonModAssign.getAssignmentGrades(assign.id, { cmId: assign.cmid, siteId: this.siteId });
         const attempt = userSubmission?.attemptnumber ?? 0;
 
-        return grades.find(({ userid, attemptnumber }) => userid === submitId && attemptnumber === attempt)?.grade;
+        return (await addHiddenGrade({ feedback }, assign, submitId, attempt, { siteId: this.siteId })).feedback;
     }
 
     /** What others in the team have got apart from the student. Nothing if nobody can tell. */
@@ -276,17 +280,23 @@ export class AssignGradeEditor {
     }
 
     /** What was typed before stays. */
-    private show(assign: AssignRecord, { info, items, waiting, refused, others, grade }: ReadGrade): void {
-        const { feedback, lastAttempt, userSubmission } = this.submission;
+    private show(assign: AssignRecord, { info, items, waiting, refused, others, feedback }: ReadGrade): void {
+        const { lastAttempt, userSubmission } = this.submission;
         const form = new AssignGradeForm(info, items);
         const isFirst = !this.form;
-        const typed = this.form?.hasChanged() ? this.form.serialize() : undefined;
+        const typed = this.form?.hasChanged() ? this.form : undefined;
+        const isSeen = !this.isTouched || feedback?.grade?.grader === CoreSites.getCurrentSiteUserId();
         const attempt = userSubmission?.attemptnumber ?? 0;
         const method = info?.advancedgrading?.[0]?.method;
 
+        if (isSeen) {
+            this.knownDate = waiting?.onlinegradeddate ?? feedback?.gradeddate ?? 0;
+            this.knownComment = feedback && getComment(feedback);
+        }
         this.canSave = !!info && (method || SIMPLE_GRADING) === SIMPLE_GRADING;
         form.load({
-            grade,
+            grade: feedback?.grade?.grade,
+            comment: this.knownComment,
             gradingStatus: assign.markingworkflow ? lastAttempt?.gradingstatus : '',
             // What nobody can tell now is found when the grade is sent. Where names are hidden, nobody ever tells.
             isForTeam: !!assign.teamsubmission && !this.submission.isHidden(assign) && !others?.length,
@@ -302,11 +312,8 @@ export class AssignGradeEditor {
             !!userSubmission &&
             (assign.maxattempts === ASSIGN_UNLIMITED_ATTEMPTS || attempt + 1 < (assign.maxattempts ?? 1));
 
-        if (!this.isTouched || feedback?.grade?.grader === CoreSites.getCurrentSiteUserId()) {
-            this.knownDate = waiting?.onlinegradeddate ?? feedback?.gradeddate ?? 0;
-        }
         if (typed) {
-            form.restore(typed);
+            form.follow(typed, isSeen);
         } else {
             void this.restoreDraft(form);
         }
@@ -335,7 +342,7 @@ export class AssignGradeEditor {
         await wait(DRAFT_DELAY);
         const restored = this.isDestroyed ? undefined : await draft.restore(text => describeGradeDraft(form, text));
         if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
-            form.restore(restored.text);
+            form.restore(restored.text, restored.original);
             this.touch();
             await this.submission.showGrade();
         }

@@ -62,7 +62,8 @@ describe('AssignGradeForm', () => {
         const info = { grade: 100, outcomes: [{ id: '3', name: 'Cares', scale: 'No,Yes' }] };
         const items = [{ id: 9, itemnumber: 1000, outcomeid: 3, grade: 1 }];
         const form = new AssignGradeForm(info, items);
-        const waiting = { grade: 70, addattempt: 1, applytoall: 0, workflowstate: '', outcomes: { 1000: 2 } };
+        const given = { addattempt: 1, applytoall: 0, workflowstate: '', plugindata: {} };
+        const waiting = { ...given, grade: 70, outcomes: { 1000: 2 } };
 
         form.load({ grade: '50', isForTeam: true, waiting: waiting as never });
         expect(form).toMatchObject({ grade: '70', addAttempt: true, applyToAll: false });

@@ -4,7 +4,7 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_COMPONENT } from '../component';
 import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { getAssignPluginFiles } from '../services/plugin-parts';
-import type { AssignInputData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
+import type { AssignGradeFields, AssignInputData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
 import type { GradeInTeam } from '../services/team-grades';
 import type { AssignGradeForm } from './grade-form';
 
@@ -24,8 +24,16 @@ export function describeOwnSubmission({
     return String(text ?? '') + describeFiles(files);
 }
 
-export function describeFeedback({ grade, plugins = [] }: AssignFeedbackOfAttempt, form: AssignGradeForm): string {
+export function describeFeedback(
+    { grade, plugins = [] }: Partial<AssignFeedbackOfAttempt>,
+    form: AssignGradeForm,
+): string {
     return describeGrade(form.describe(grade?.grade)) + plugins.map(getText).join('');
+}
+
+/** What a teacher can change for a student, but for the comment. @param withScale Whether the two versions differ in it. */
+export function describeFields(form: AssignGradeForm, fields: Partial<AssignGradeFields>, withScale: boolean): string {
+    return [...(withScale ? [form.describeScale()] : []), ...form.describeFields(fields)].map(describeGrade).join('');
 }
 
 /** The grade of a draft, or the one that the form began with. @param text From `AssignGradeForm.serialize`. */

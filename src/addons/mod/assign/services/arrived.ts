@@ -49,8 +49,11 @@ export function isSameGrade(
     return (
         grade?.grader === teacherId &&
         gradeddate > sent.onlinegradeddate &&
-        Number(grade?.grade) === sent.grade &&
+        // What the teacher hasn't changed can have been changed by others.
+        (sent.grade === sent.began?.fields.grade || Number(grade?.grade) === sent.grade) &&
         (!comment ||
+            // Until the student may see the feedback, a site may not tell it.
+            !plugins ||
             hasText(
                 plugins?.find(({ type }) => type === 'comments'),
                 comment.text,

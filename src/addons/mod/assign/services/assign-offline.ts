@@ -15,7 +15,13 @@ import {
     SUBMISSIONS_GRADES_TABLE,
     SUBMISSIONS_TABLE,
 } from './database/assign';
-import type { AssignGrading, AssignOfflineGradeRow, AssignOfflineSubmissionRow, AssignPluginData } from './types';
+import type {
+    AssignGradeStart,
+    AssignGrading,
+    AssignOfflineGradeRow,
+    AssignOfflineSubmissionRow,
+    AssignPluginData,
+} from './types';
 
 /** What a form begins with: work that waits, or that the site has refused. */
 export type WorkInForm<Row> = Row & {
@@ -178,6 +184,7 @@ export class AddonModAssignOfflineProvider {
             ...grading,
             outcomes: JSON.stringify(grading.outcomes),
             plugindata: JSON.stringify(grading.plugindata),
+            began: grading.began ? JSON.stringify(grading.began) : null,
             timemodified: CoreTimeUtils.timestamp(),
         };
         const { sql, params } = db.getSqlInsertQuery(SUBMISSIONS_GRADES_TABLE, row);
@@ -268,6 +275,7 @@ export function readGrade(row: StoredGrade): AssignOfflineGradeRow {
         ...row,
         outcomes: CoreTextUtils.parseJSON<Record<number, number>>(row.outcomes, {}),
         plugindata: CoreTextUtils.parseJSON<AssignPluginData>(row.plugindata, {}),
+        began: row.began ? CoreTextUtils.parseJSON<AssignGradeStart>(row.began) : undefined,
     };
 }
 

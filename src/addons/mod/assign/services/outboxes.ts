@@ -5,6 +5,8 @@ import { ReadingStrategy } from '@core/classes/site/types';
 import { confirmVersion, describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { CoreGradesHelper } from '@core/features/grades/services/grades-helper';
+import type { GradeItemDisplay } from '@core/features/grades/services/types';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreUser } from '@core/features/user/services/user';
 import { CoreRefusedWork } from '@core/services/refused-work';
@@ -20,7 +22,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal, isGoneFromSite } from '@core/utils/site-refusals';
 import { AssignGradeForm } from '../classes/grade-form';
-import { describeFeedback, describeGrade, describeOthers, describeSubmission } from '../classes/versions';
+import { describeFeedback, describeFields, describeOthers, describeSubmission } from '../classes/versions';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade, isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -32,6 +34,7 @@ import {
     SUBMISSIONS_GRADES_TABLE,
     SUBMISSIONS_TABLE,
 } from './database/assign';
+import { addHiddenGrade, findGradeChanges, hasFields, readGradeValue } from './grade-fields';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import { findOtherGradesInTeam, type GradeInTeam } from './team-grades';
@@ -179,8 +182,17 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         const sentAt = clock.isSure ? clock.now() / 1000 : 0;
 
         const { userId } = await findStudent(row, siteId);
+        const given = readGrade(row);
+        // `versions` has just read the status.
+        const status = given.began && (await ignoreRefusal(getGradeStatus(row, siteId, ReadingStrategy.PREFER_CACHE)));
+        const { grade, workflowstate } = status
+            ? findGradeChanges(given, await getAssign(row, siteId), status).merged
+            : given;
         const addattempt = Number(!!row.addattempt && !(await hasLaterAttempt(row, siteId)));
-        await AddonModAssign.submitGradingFormOnline({ ...readGrade(row), userid: userId, addattempt }, siteId);
+        await AddonModAssign.submitGradingFormOnline(
+            { ...given, grade, workflowstate, userid: userId, addattempt },
+            siteId,
+        );
         await checkGradeArrival(row, sentAt, siteId);
     },
 
@@ -196,15 +208,24 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
         isReadBack: true,
 
         /**
-         * The student has submitted something newer than the teacher has read, somebody has graded it since, or somebody in the
-         * team has a grade apart from the others.
+         * The student has submitted something newer than the teacher has read, somebody has changed the same fields since, the
+         * assignment has another highest grade or scale, or somebody in the team has a grade apart from the others.
          */
         async read(row, siteId) {
             const site = await CoreSites.getSite(siteId);
-            const [status, others] = await Promise.all([getStatusOnSite(row, siteId), findReplacedInTeam(row, siteId)]);
-            const unread = findUnread(row, await getAssign(row, siteId), status);
+            const [assign, status, others, { form, hasNewScale, outcomes }] = await Promise.all([
+                getAssign(row, siteId),
+                getGradeStatus(row, siteId),
+                findReplacedInTeam(row, siteId),
+                readScales(row, siteId),
+            ]);
+            const given = readGrade(row);
+            const unread = findUnread(row, assign, status);
             const feedback = findNewerFeedback(row, status);
-            if (!unread && !feedback && !others.length) {
+            // Earlier versions of the app have stored rows without what their form began with.
+            const changes = given.began ? findGradeChanges(given, assign, status, outcomes) : undefined;
+            const hasConflict = changes ? changes.hasConflict || hasNewScale : !!feedback;
+            if (!unread && !feedback && !others.length && !hasConflict) {
                 return undefined;
             }
 
@@ -213,26 +234,41 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
                     unread?.timemodified,
                     feedback?.gradeddate,
                     ...others.map(({ grade }) => [grade.userid, grade.timemodified]),
+                    ...(changes ? [changes.onSite.workflowstate, outcomes, hasNewScale && form.maxGrade] : []),
                 ]),
                 isSeenByOldRow: false,
-                reason: Translate.instant(
-                    `addon.mod_assign.${unread ? 'warningsubmissionmodified' : 'warningsubmissiongrademodified'}`,
-                ),
+                isHarmless: !unread && !others.length && !hasConflict,
+                reason: Translate.instant(`addon.mod_assign.${getReason(!!unread, hasNewScale)}`),
                 isWrittenBy: sent =>
-                    !unread && !others.length && isSameGrade(readGrade(sent), status, site.getUserId()),
-                async compare() {
-                    const form = await getGradeForm(row, siteId);
+                    !unread &&
+                    !others.length &&
+                    !hasNewScale &&
+                    isSameGrade(readGrade(sent), status, site.getUserId()) &&
+                    (!changes || hasFields(readGrade(sent), changes.onSite)),
+                compare() {
                     const work = unread ? describeSubmission(unread) : '';
-                    const grades =
-                        (feedback ? describeFeedback(feedback, form) : '') + (describeOthers(form, others) ?? '');
+                    if (!hasConflict && !others.length) {
+                        return { onSite: work, isKept: true };
+                    }
 
-                    return feedback || others.length
-                        ? {
-                              onSite: work + grades,
-                              own:
-                                  describeGrade(form.describe(String(row.grade))) + getTexts(readGrade(row).plugindata),
-                          }
-                        : { onSite: work, isKept: true };
+                    const { grade, ...feedbackTexts } = getFeedbackOfAttempt(status, row.attemptnumber);
+                    const comment = describeFeedback(feedbackTexts, form);
+                    const fields = changes ?? {
+                        onSite: { grade: readGradeValue(grade?.grade) },
+                        merged: { grade: given.grade },
+                    };
+                    const ownForm = hasNewScale ? new AssignGradeForm(given.began?.info) : form;
+                    const hasComment = Object.keys(given.plugindata).length > 0;
+
+                    return {
+                        onSite:
+                            work +
+                            (hasConflict ? describeFields(form, fields.onSite, hasNewScale) + comment : '') +
+                            (describeOthers(form, others) ?? ''),
+                        own:
+                            describeFields(ownForm, fields.merged, hasNewScale) +
+                            (hasComment ? getTexts(given.plugindata) : comment),
+                    };
                 },
             };
         },
@@ -273,6 +309,15 @@ function findNewerFeedback(
     const feedback = getFeedbackOfAttempt(status, attemptnumber);
 
     return feedback.gradeddate > onlinegradeddate ? feedback : undefined;
+}
+
+/** Why a grade is held back, as a language key. */
+function getReason(isUnread: boolean, hasNewScale: boolean): string {
+    if (isUnread) {
+        return 'warningsubmissionmodified';
+    }
+
+    return hasNewScale ? 'warninggradescale' : 'warningsubmissiongrademodified';
 }
 
 /** What the student has submitted since the teacher has read the submission. */
@@ -317,15 +362,51 @@ async function findReplacedInTeam(row: StoredGrade, siteId: string): Promise<Gra
 }
 
 /** An empty form, which knows how the assignment's grades are written. */
-async function getGradeForm(row: StoredGrade, siteId: string): Promise<AssignGradeForm> {
+async function getGradeForm(row: StoredGrade, siteId: string, outcomes?: GradeItemDisplay[]): Promise<AssignGradeForm> {
     const { cmid, grade } = await getAssign(row, siteId);
+    const info = await ignoreErrors(CoreCourse.getModuleBasicGradeInfo(cmid, siteId));
 
-    return new AssignGradeForm((await ignoreErrors(CoreCourse.getModuleBasicGradeInfo(cmid, siteId))) ?? { grade });
+    return new AssignGradeForm(info ?? { grade }, outcomes);
+}
+
+/**
+ * Reads what the teacher's values are compared with: the highest grade or the scale, and the student's present outcomes. What
+ * the site doesn't tell holds back no grade.
+ */
+async function readScales(
+    row: StoredGrade,
+    siteId: string,
+): Promise<{ form: AssignGradeForm; hasNewScale: boolean; outcomes: Record<number, number> }> {
+    const { began, courseid, grade, outcomes } = readGrade(row);
+    const { cmid } = await getAssign(row, siteId);
+    const { isBlind, userId } = await findStudent(row, siteId);
+    const hasOutcomes = !!began && !isBlind && Object.keys(outcomes).length > 0;
+    const [info, items] = await Promise.all([
+        began && grade >= 0 && grade !== began.fields.grade
+            ? ignoreErrors(
+                  CoreCourse.getModuleBasicInfo(cmid, { readingStrategy: ReadingStrategy.ONLY_NETWORK, siteId }),
+              )
+            : undefined,
+        hasOutcomes
+            ? ignoreErrors(CoreGradesHelper.getGradeModuleItems(courseid, cmid, userId, undefined, siteId, true))
+            : undefined,
+    ]);
+    const form = await getGradeForm(row, siteId, items);
+    const chosen = form.getChosen();
+
+    return {
+        form,
+        hasNewScale: !!info && (info.grade ?? 0) !== began?.info.grade,
+        outcomes: Object.fromEntries(Object.entries(chosen).filter(([item]) => item in outcomes)),
+    };
 }
 
 /** Names the grade and the student, also when the assignment has been deleted. */
 async function getGradeLabel(row: StoredGrade, siteId: string): Promise<string> {
-    const form = await ignoreErrors(getGradeForm(row, siteId), new AssignGradeForm());
+    const { began } = readGrade(row);
+    const form = began
+        ? new AssignGradeForm(began.info)
+        : await ignoreErrors(getGradeForm(row, siteId), new AssignGradeForm());
     const name =
         (row.isblind ?? isBlindMarking(await getAssign(row, siteId)))
             ? Translate.instant('addon.mod_assign.hiddenuser', { $a: row.userid })
@@ -362,7 +443,9 @@ function getTexts(plugindata: AssignPluginData): string {
 }
 
 async function getFilesWarning({ name }: AssignRecord): Promise<string> {
-    return Translate.instant('addon.mod_assign_submission_file.fileslost', { $a: await getPlainName(name) });
+    return Translate.instant('addon.mod_assign_submission_file.fileslost', {
+        $a: CoreTextUtils.escapeHTML(await getPlainName(name)),
+    });
 }
 
 /** What may have arrived of the same user's submission: the row itself, and those that it has replaced. */
@@ -406,11 +489,28 @@ async function findStudent(
     };
 }
 
+/** The status of a student, also with a grade that they may not see yet. */
+async function getGradeStatus(
+    row: StoredGrade,
+    siteId: string,
+    readingStrategy = ReadingStrategy.ONLY_NETWORK,
+): Promise<AssignSubmissionStatusRecord> {
+    const [assign, { userId }, status] = await Promise.all([
+        getAssign(row, siteId),
+        findStudent(row, siteId),
+        getStatusOnSite(row, siteId, true, readingStrategy),
+    ]);
+    const options = { readingStrategy, siteId };
+
+    return (await ignoreRefusal(addHiddenGrade(status, assign, userId, row.attemptnumber, options))) ?? status;
+}
+
 /** As the site has it now. @param filter False for the texts as they were written. */
 async function getStatusOnSite(
     row: OfAssignment,
     siteId: string,
     filter = true,
+    readingStrategy = ReadingStrategy.ONLY_NETWORK,
 ): Promise<AssignSubmissionStatusRecord> {
     // Nobody is hidden from himself.
     const student = 'onlinegradeddate' in row ? await findStudent(row, siteId) : { userId: row.userid };
@@ -419,7 +519,7 @@ async function getStatusOnSite(
     return AddonModAssign.getSubmissionStatus(assign.id, {
         ...student,
         cmId: assign.cmid,
-        readingStrategy: ReadingStrategy.ONLY_NETWORK,
+        readingStrategy,
         filter,
         siteId,
     });

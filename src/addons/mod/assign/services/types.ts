@@ -1,5 +1,5 @@
 import type { ActivityInstance } from '@core/features/course/classes/activity-service';
-import type { ActivityWsOptions } from '@core/features/course/services/types';
+import type { ActivityWsOptions, ModuleGradeInfo } from '@core/features/course/services/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 
 // Times of the site are in seconds, and 0 stands for none. Its flags are 0 or 1.
@@ -234,6 +234,24 @@ export interface AssignOfflineSubmissionRow {
     submissionstatement: number;
 }
 
+/** What a teacher can change for a student, as the site has it. Chosen values of outcomes are named by their item numbers. */
+export interface AssignGradeFields {
+    grade: number;
+    workflowstate: string;
+
+    /** HTML. */
+    comment?: string;
+    [itemNumber: number]: number;
+}
+
+/** What the form for a grade began with. */
+export interface AssignGradeStart {
+    fields: Partial<AssignGradeFields>;
+
+    /** The highest grade or the scale, without which a grade says nothing. */
+    info: Pick<ModuleGradeInfo, 'grade' | 'scale'>;
+}
+
 /** What a teacher gives for a submission. */
 export interface AssignGrading {
     assignid: number;
@@ -271,6 +289,9 @@ export interface AssignGrading {
 
     /** 1 if `userid` hides the student. Names may be revealed before the grade is sent. */
     isblind?: number | null;
+
+    /** Rows of earlier versions of the app have none: all of their fields are sent. */
+    began?: AssignGradeStart | null;
 }
 
 /** What a teacher has just given. */

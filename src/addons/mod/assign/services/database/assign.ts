@@ -23,6 +23,7 @@ const GRADES: TableSchema = {
         { name: 'onlinesubmissiondate', type: 'INTEGER' },
         { name: 'isblind', type: 'INTEGER' },
         { name: 'seen', type: 'TEXT' },
+        { name: 'began', type: 'TEXT' },
         { name: 'timemodified', type: 'INTEGER' },
     ],
     primaryKeys: ['assignid', 'userid', 'isblind', 'attemptnumber'],
@@ -31,7 +32,7 @@ const GRADES: TableSchema = {
 /** Submissions and grades that wait to be sent: of each, one for each assignment and user. */
 export const OFFLINE_SITE_SCHEMA: SiteSchema = {
     name: 'AddonModAssignOfflineProvider',
-    version: 5,
+    version: 6,
     tables: [
         {
             name: SUBMISSIONS_TABLE,
@@ -68,10 +69,11 @@ export const OFFLINE_SITE_SCHEMA: SiteSchema = {
 /** With the data of the plug-ins in JSON. */
 export type StoredSubmission = Omit<AssignOfflineSubmissionRow, 'plugindata'> & { plugindata: string };
 
-/** With the outcomes and the data of the plug-ins in JSON. */
-export type StoredGrade = Omit<AssignOfflineGradeRow, 'outcomes' | 'plugindata'> & {
+/** With the outcomes, the data of the plug-ins and what the form began with in JSON. */
+export type StoredGrade = Omit<AssignOfflineGradeRow, 'began' | 'outcomes' | 'plugindata'> & {
     outcomes: string;
     plugindata: string;
+    began?: string | null;
 
     /** The newer work on the site that the teacher was asked about, if they decided to send the grade in spite of it. */
     seen?: string | null;

@@ -1,0 +1,107 @@
+import { mergeForm } from '@core/classes/outbox/form-changes';
+import type { ActivityWsOptions } from '@core/features/course/services/types';
+import { ASSIGN_NO_GRADE } from '@core/site-protocol/assign';
+import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt } from './arrived';
+import { AddonModAssign } from './assign';
+import { isBlindMarking } from './rules';
+import type { AssignGradeFields, AssignGrading, AssignRecord, AssignSubmissionStatusRecord } from './types';
+
+const COMMENT = 'assignfeedbackcomments_editor';
+
+/** Reads a number as the site writes it. */
+export const readGradeValue = (grade?: string | number): number =>
+    grade === undefined || grade === '' ? ASSIGN_NO_GRADE : Number(grade);
+
+/** What a teacher has given. A comment that they haven't changed is missing. */
+export function getGivenFields({
+    grade,
+    outcomes,
+    plugindata,
+    workflowstate,
+}: Pick<AssignGrading, 'grade' | 'outcomes' | 'plugindata' | 'workflowstate'>): AssignGradeFields {
+    const comment = plugindata[COMMENT] as { text: string } | undefined;
+
+    return { ...outcomes, grade, workflowstate, ...(comment && { comment: comment.text }) };
+}
+
+/** The comment in a feedback, as HTML. Undefined where the site doesn't tell it. */
+export const getComment = ({ plugins }: Partial<AssignFeedbackOfAttempt>): string | undefined =>
+    plugins
+        ?.find(({ type }) => type === 'comments')
+        ?.editorfields?.map(({ text }) => text)
+        .join('');
+
+/**
+ * With a marking workflow, sites can leave the feedback out until the student may see it. Then the list of grades tells markers
+ * the grade and its time. Where names are hidden it has other user ids.
+ */
+export async function addHiddenGrade(
+    status: AssignSubmissionStatusRecord,
+    assign: AssignRecord,
+    userId: number,
+    attempt: number,
+    options: ActivityWsOptions,
+): Promise<AssignSubmissionStatusRecord> {
+    if (!assign.markingworkflow || isBlindMarking(assign) || getFeedbackOfAttempt(status, attempt).grade) {
+        return status;
+    }
+
+    const grades = await AddonModAssign.getAssignmentGrades(assign.id, { cmId: assign.cmid, ...options });
+    const grade = grades.find(
+        ({ attemptnumber, userid }) => userid === userId && attemptnumber === Math.max(attempt, 0),
+    );
+
+    // Sites make one without a grader when somebody only looks.
+    return !grade || grade.grader <= 0
+        ? status
+        : { ...status, feedback: { grade, gradeddate: grade.timemodified, gradefordisplay: '' } };
+}
+
+/** Whether the site has the outcomes and the step of the workflow that were given, as far as it tells them. */
+export const hasFields = ({ outcomes, workflowstate }: AssignGrading, onSite: Partial<AssignGradeFields>): boolean =>
+    Object.entries({ ...outcomes, workflowstate }).every(
+        ([name, value]) => !(name in onSite) || onSite[name as keyof AssignGradeFields] === value,
+    );
+
+/** Two versions of what a teacher can change, and what becomes of them. */
+export interface GradeChanges {
+    onSite: Partial<AssignGradeFields>;
+
+    /** What the teacher has changed, and the site's version of all else. */
+    merged: AssignGradeFields;
+
+    /** Whether others have changed, or may have changed, what the teacher has changed, too. */
+    hasConflict: boolean;
+}
+
+/**
+ * Compares what a teacher has given with what the site has now.
+ *
+ * @param status As `addHiddenGrade` returns it.
+ * @param outcomes Chosen values on the site, by item numbers.
+ */
+export function findGradeChanges(
+    given: AssignGrading,
+    { markingworkflow }: AssignRecord,
+    status: AssignSubmissionStatusRecord,
+    outcomes: Record<number, number> = {},
+): GradeChanges {
+    const feedback = getFeedbackOfAttempt(status, given.attemptnumber);
+    const comment = getComment(feedback);
+    const onSite: Partial<AssignGradeFields> = {
+        ...outcomes,
+        // With a marking workflow, a missing grade can be one that nobody may know.
+        ...((feedback.grade || !markingworkflow) && { grade: readGradeValue(feedback.grade?.grade) }),
+        ...(status.lastattempt && { workflowstate: markingworkflow ? status.lastattempt.gradingstatus : '' }),
+        ...(comment !== undefined && { comment }),
+    };
+    const { merged, hasConflict } = mergeForm<AssignGradeFields>({
+        began: given.began?.fields ?? {},
+        own: getGivenFields(given),
+        onSite,
+    });
+    const isNewer = feedback.gradeddate > given.onlinegradeddate;
+    const hasUnknown = Object.keys(given.plugindata).some(name => name !== COMMENT || comment === undefined);
+
+    return { onSite, merged, hasConflict: hasConflict || (isNewer && hasUnknown) };
+}
