@@ -32,6 +32,7 @@ const SOURCES = [
 const SETTINGS = [
     'tools/accent.ts',
     'tools/brand.ts',
+    'tools/build.ts',
     'tools/join-scripts.ts',
     'tools/pack.ts',
     'tools/policy.ts',
@@ -78,6 +79,8 @@ export async function build(): Promise<void> {
 
     await finishBuild(APP_FOLDER);
     writeFrames(join(APP_FOLDER, '../frames'));
+    // Tells the check of a server what the build was made for.
+    cpSync(join(ROOT, 'src/assets/config.json'), join(APP_FOLDER, '../config.json'));
     utimesSync(join(APP_FOLDER, FILE_LIST), start, start);
 }
 

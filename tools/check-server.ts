@@ -1,13 +1,12 @@
-import { readConfiguration } from './configuration';
-
-/**
- * Asks a running server for what the app needs from it, and says what to change. The other addresses are those of the
- * configuration that the app was built with.
- *
- *     npm run check-server -- https://app.school.example
- */
-const [address = ''] = process.argv.slice(2);
-const { apporigin, framesorigin, sites } = readConfiguration();
+import { createHash } from 'node:crypto';
+import { existsSync, readFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { AppBuild } from '../src/core/constants';
+import { APP_FOLDER, FILE_LIST } from './build';
+import type { PackagedConfiguration } from './configuration';
+import { findFiles } from './files';
+import { PACK_LIST } from './pack';
 
 /** What the app asks a learning site for from another origin. */
 const SITE_PATHS = [
@@ -21,119 +20,222 @@ const SITE_PATHS = [
     '/theme/image.php',
 ];
 
+/** Browsers refuse these files with another type. */
+const TYPES: Record<string, string[]> = {
+    '.js': ['text/javascript', 'application/javascript'],
+    '.mjs': ['text/javascript', 'application/javascript'],
+    '.css': ['text/css'],
+    '.svg': ['image/svg+xml'],
+    '.wasm': ['application/wasm'],
+    '.webmanifest': ['application/manifest+json'],
+};
+
+/** Files that are requested at the same time. */
+const BATCH = 20;
+
+/** Compressing smaller scripts saves nothing that people notice. */
+const SMALL_SCRIPT = 50_000;
+
 interface Check {
     /** What is wrong when it fails, and what helps. */
     message: string;
-    isFine(): Promise<boolean>;
+    isFine(): Promise<boolean> | boolean;
 }
 
-if (!URL.canParse(address)) {
-    console.error('Name the address of the app, such as https://app.school.example');
-    process.exit(2);
+interface Build {
+    config: PackagedConfiguration;
+    build: AppBuild;
 }
 
-const app = new URL(address);
-const origin = app.origin;
-const problems = [...(await run(checkApp())), ...(await run(checkFrames()))];
+/**
+ * Asks a running server for what the app needs from it.
+ *
+ * @param folder The build that the server should have, as `dist/app`.
+ * @returns What to change.
+ */
+export async function checkServer(address: string, folder = join(APP_FOLDER, '..')): Promise<string[]> {
+    if (!existsSync(join(folder, 'config.json'))) {
+        return ['There is no build to compare the server with. Run "npm run build" first.'];
+    }
 
-for (const { url } of sites) {
-    problems.push(...(await run(checkSite(url.replace(/\/$/, '')))));
+    const settings: Build = JSON.parse(readFileSync(join(folder, 'config.json'), 'utf8'));
+    const { origin } = new URL(address);
+    const { framesorigin, sites } = settings.config;
+
+    // Without these, the other checks would give wrong advice.
+    for (const check of checkBasics(new URL(address), settings, folder)) {
+        const problems = await run([check]);
+        if (problems.length) {
+            return problems;
+        }
+    }
+
+    const files: string[] = JSON.parse(readFileSync(join(folder, 'www', FILE_LIST), 'utf8'));
+    const packs: { file: string }[] = JSON.parse(readFileSync(join(folder, 'www', PACK_LIST), 'utf8'));
+    const frames = findFiles('frames', '', folder).map(path => {
+        const content = readFileSync(join(folder, path));
+
+        return `${path.replace('frames', '')}?${getDigest(content)}`;
+    });
+
+    const problems = [
+        ...(await run(checkSettings(settings))),
+        ...(await compareFiles(origin, [...files, ...packs.map(({ file }) => file)])),
+        ...(await run(checkApp(origin, framesorigin))),
+        ...(await compareFiles(framesorigin, frames)),
+        ...(await run(checkFrames(origin, framesorigin))),
+    ];
+    for (const { url } of sites) {
+        problems.push(...(await checkSite(url.replace(/\/$/, ''), origin)));
+    }
+
+    return problems;
 }
 
-console.log(
-    problems.length ? problems.map(problem => `- ${problem}`).join('\n') : `${origin} has all that the app needs.`,
-);
-process.exit(problems.length ? 1 : 0);
-
-function checkApp(): Check[] {
-    const isPage = async (path: string): Promise<boolean> => (await (await get(path)).text()).includes('<app-root>');
+function checkBasics(app: URL, { config }: Build, folder: string): Check[] {
+    const { origin, pathname } = app;
+    const isSecure = ({ protocol, hostname }: URL): boolean => protocol === 'https:' || hostname === 'localhost';
+    const insecure = [config.framesorigin, ...config.sites.map(({ url }) => url)].find(url => !isSecure(new URL(url)));
 
     return [
         {
             message: 'The app needs https: without it, browsers keep nothing for times without a connection.',
-            isFine: async () => app.protocol === 'https:' || app.hostname === 'localhost',
+            isFine: () => isSecure(app),
         },
         {
-            message: `The app must be at the root of its address, not at ${app.pathname}. Give it a name of its own.`,
-            isFine: async () => app.pathname === '/',
-        },
-        { message: `${origin}/ does not show the app.`, isFine: () => isPage('/') },
-        {
-            message: 'Addresses of screens, such as /main/home, must be answered with index.html.',
-            isFine: () => isPage('/main/home'),
+            message: `The app must be at the root of its address, not at ${pathname}. Give it a name of its own.`,
+            isFine: () => pathname === '/',
         },
         {
-            message: `The app's page needs the header "Permissions-Policy: unload=(self "${framesorigin}")", or older packages lose what they save while they are closed.`,
-            isFine: async () => (await get('/')).headers.get('permissions-policy')?.includes(framesorigin) ?? false,
+            message: `The app was built for ${config.apporigin}. Set "apporigin" to ${origin}, build again, and publish that: course content talks to no other address.`,
+            isFine: () => config.apporigin === origin,
         },
         {
-            message: 'Scripts are not compressed. People load 12 MB instead of 5.',
-            isFine: async () => !!(await getScript()).headers.get('content-encoding'),
+            message: `The app was built for ${insecure}, but browsers only let it talk to addresses with https. Change that, build again, and publish that.`,
+            isFine: () => !insecure,
         },
         {
-            message:
-                'index.html, files-worker.js and app-files.json need the header "Cache-Control: no-cache", or people keep an old app.',
-            isFine: () =>
-                all(['/', '/files-worker.js', '/app-files.json'], async path =>
-                    /no-cache|no-store|max-age=0/.test((await get(path)).headers.get('cache-control') ?? ''),
-                ),
+            message: `${origin}/ does not show the app.`,
+            isFine: async () => (await readText(`${origin}/`)).includes('<app-root'),
         },
         {
-            message: 'Files that end in ".wasm" need the type "application/wasm".',
-            isFine: async () => hasType(await get('/assets/sqlite/sqlite3.wasm'), 'application/wasm'),
-        },
-        {
-            message: 'Files that end in ".mjs" need the type "text/javascript", or PDFs in packages stay blank.',
-            isFine: async () => {
-                const response = await get('/assets/lib/pdfjs/build/pdf.min.mjs');
-
-                return hasType(response, 'text/javascript') || hasType(response, 'application/javascript');
-            },
-        },
-        {
-            message: 'app.webmanifest needs the type "application/manifest+json".',
-            isFine: async () => hasType(await get('/app.webmanifest'), 'application/manifest+json'),
+            message: `${origin} has another build than dist/app. Publish that one.`,
+            isFine: async () =>
+                (await readText(`${origin}/${FILE_LIST}`)) === readFileSync(join(folder, 'www', FILE_LIST), 'utf8'),
         },
     ];
 }
 
-function checkFrames(): Check[] {
-    const get = (path: string): Promise<Response> => fetch(framesorigin + path);
+function checkSettings({ config, build }: Build): Check[] {
+    const demo = Object.entries(config)
+        .filter(([, value]) => JSON.stringify(value).includes('//localhost:8101'))
+        .map(([name]) => `"${name}"`);
 
     return [
         {
-            message: `The app was built for ${apporigin}. Set "apporigin" to ${origin}, and build again: course content talks to no other address.`,
-            isFine: async () => apporigin === origin,
+            message:
+                'The app was built for development. Set "isProduction" to true and "isDevelopment" to false, build again, and publish that.',
+            isFine: () => build.isProduction && !build.isDevelopment && !build.isTesting,
         },
         {
-            message: `${framesorigin}/host.html is missing. Serve dist/app/frames there.`,
-            isFine: async () => (await get('/host.html')).ok && (await get('/worker.js')).ok,
-        },
-        {
-            message: `${framesorigin} serves the files of another build. Copy dist/app/frames there again: its app-origin.js must name ${origin}.`,
-            isFine: async () => (await (await get('/app-origin.js')).text()).includes(`'${origin}'`),
-        },
-        {
-            message: `${framesorigin} must serve nothing else: other addresses need the answer 404.`,
-            isFine: async () => (await get('/main/home')).status === 404,
-        },
-        {
-            message: `${framesorigin} sends "X-Frame-Options", so the app can't show the files of courses. Take it away there.`,
-            isFine: async () => !(await get('/host.html')).headers.has('x-frame-options'),
-        },
-        {
-            message: `${framesorigin} must let the app alone frame it, by the header "Content-Security-Policy: frame-ancestors ${origin}".`,
-            isFine: async () => {
-                const policy = (await get('/host.html')).headers.get('content-security-policy') ?? '';
-                const [, ancestors] = /(?:^|[;,])\s*frame-ancestors\s+([^;,]+)/.exec(policy) ?? [];
-
-                return ancestors?.trim() === origin;
-            },
+            message: `The app was built for the demo site. Change ${demo.join(', ')}, build again, and publish that.`,
+            isFine: () => !demo.length,
         },
     ];
 }
 
-function checkSite(site: string): Check[] {
+/** Looks for files that are missing, or that browsers would refuse. The paths come with their digests, as "path?digest". */
+async function compareFiles(origin: string, files: string[]): Promise<string[]> {
+    const missing: string[] = [];
+    const changed: string[] = [];
+    const uncompressed: string[] = [];
+    const mistyped = new Set<string>();
+
+    const compare = async (file: string): Promise<void> => {
+        const [path, digest] = file.split('?');
+        const ending = extname(path);
+        const response = await get(origin + path).catch(() => undefined);
+        const content = Buffer.from((await response?.arrayBuffer().catch(() => undefined)) ?? new ArrayBuffer());
+        const type = response?.headers.get('content-type')?.split(';')[0] ?? '';
+
+        if (!response?.ok || getDigest(content) !== digest) {
+            // An address without a file is answered with the app's page.
+            const isMissing = !response?.ok || (type === 'text/html' && ending !== '.html');
+            (isMissing ? missing : changed).push(path);
+        } else if (TYPES[ending]?.includes(type) === false) {
+            mistyped.add(ending);
+        } else if (ending === '.js' && content.length > SMALL_SCRIPT && !response.headers.has('content-encoding')) {
+            uncompressed.push(path);
+        }
+    };
+    for (let i = 0; i < files.length; i += BATCH) {
+        await Promise.all(files.slice(i, i + BATCH).map(compare));
+    }
+
+    return [
+        missing.length && `${origin} lacks ${summarize(missing)}. Publish the build again.`,
+        changed.length &&
+            `${origin} sends ${summarize(changed)} with another content than the build has. Publish the build again. If that doesn't help, a proxy changes files on their way: switch that off, or browsers never keep the app for times without a connection.`,
+        uncompressed.length &&
+            `${origin} doesn't compress ${summarize(uncompressed)}. People wait several times as long.`,
+        ...[...mistyped].map(ending => `${origin} must send files that end in "${ending}" as "${TYPES[ending][0]}".`),
+    ].filter(problem => typeof problem === 'string');
+}
+
+function checkApp(origin: string, framesorigin: string): Check[] {
+    return [
+        {
+            message: 'Addresses of screens, such as /main/home, must be answered with index.html.',
+            isFine: async () => (await readText(`${origin}/main/home`)).includes('<app-root'),
+        },
+        {
+            message: `The app's page needs the header "Permissions-Policy: unload=(self "${framesorigin}")", or older packages lose what they save while they are closed.`,
+            isFine: async () =>
+                (await get(`${origin}/`)).headers.get('permissions-policy')?.includes(framesorigin) ?? false,
+        },
+        {
+            message: `The app's page needs the header "Content-Security-Policy: frame-ancestors 'self'", or other pages can show it invisibly and have people tap in it.`,
+            isFine: async () => (await getFrameAncestors(`${origin}/`)) === "'self'",
+        },
+        {
+            message:
+                'index.html, files-worker.js, file-answers.js and app-files.json need the header "Cache-Control: no-cache", or people keep an old app.',
+            isFine: () =>
+                all(['/', '/files-worker.js', '/file-answers.js', `/${FILE_LIST}`], path =>
+                    isRevalidated(origin + path),
+                ),
+        },
+    ];
+}
+
+function checkFrames(origin: string, framesorigin: string): Check[] {
+    return [
+        {
+            message: `${framesorigin} must serve nothing else than dist/app/frames: other addresses need the answer 404.`,
+            isFine: async () => (await get(`${framesorigin}/main/home`)).status === 404,
+        },
+        {
+            message: `${framesorigin} needs the header "Cache-Control: no-cache", or people keep old scripts that don't fit the app.`,
+            isFine: () => all(['/host.html', '/worker.js', '/host.js'], path => isRevalidated(framesorigin + path)),
+        },
+        {
+            message: `${framesorigin} sends "X-Frame-Options", so the app can't show the files of courses. Take it away there.`,
+            isFine: async () => !(await get(`${framesorigin}/host.html`)).headers.has('x-frame-options'),
+        },
+        {
+            message: `${framesorigin} must let the app alone frame it, by the header "Content-Security-Policy: frame-ancestors ${origin}".`,
+            isFine: async () => (await getFrameAncestors(`${framesorigin}/host.html`)) === origin,
+        },
+        {
+            // The second address is malformed. Servers answer it before they look at the settings for a path.
+            message: `${framesorigin} must send "Content-Security-Policy: frame-ancestors ${origin}" with all errors too, or a package can stop all others.`,
+            isFine: () =>
+                all(['/main/home', '/%'], async path => (await getFrameAncestors(framesorigin + path)) === origin),
+        },
+    ];
+}
+
+async function checkSite(site: string, origin: string): Promise<string[]> {
     const ask = (path: string, method: string): Promise<Response> =>
         fetch(site + path, {
             method,
@@ -147,7 +249,17 @@ function checkSite(site: string): Check[] {
     const getAllowed = async (path: string, method: string): Promise<string> =>
         (await ask(path, method)).headers.get('access-control-allow-origin') ?? '';
 
-    return [
+    const silence = await run([
+        {
+            message: `${site} does not answer requests of the app. Are the mobile web services switched on?`,
+            isFine: async () => (await ask(SITE_PATHS[0], 'GET')).ok,
+        },
+    ]);
+    if (silence.length) {
+        return silence;
+    }
+
+    return run([
         {
             message: `${site} must send "Access-Control-Allow-Origin" for what the app asks: ${SITE_PATHS.join(', ')}.`,
             isFine: () => all(SITE_PATHS, async path => !!(await getAllowed(path, 'GET'))),
@@ -171,7 +283,7 @@ function checkSite(site: string): Check[] {
                     return ok && headers.has('access-control-allow-headers');
                 }),
         },
-    ];
+    ]);
 }
 
 async function run(checks: Check[]): Promise<string[]> {
@@ -196,16 +308,43 @@ async function all(paths: string[], isFine: (path: string) => Promise<boolean>):
     return (await Promise.all(paths.map(isFine))).every(Boolean);
 }
 
-function get(path: string): Promise<Response> {
-    return fetch(origin + path);
+/** The app's files are where they are asked for: the service worker can't use what it is redirected to. */
+function get(url: string): Promise<Response> {
+    return fetch(url, { redirect: 'manual' });
 }
 
-async function getScript(): Promise<Response> {
-    const [, path] = /<script src="([^"]+)"/.exec(await (await get('/')).text()) ?? [];
-
-    return get(`/${path}`);
+async function readText(url: string): Promise<string> {
+    return (await get(url)).text();
 }
 
-function hasType(response: Response, type: string): boolean {
-    return response.ok && response.headers.get('content-type')?.split(';')[0] === type;
+async function isRevalidated(url: string): Promise<boolean> {
+    return /no-cache|no-store|max-age=0/.test((await get(url)).headers.get('cache-control') ?? '');
+}
+
+async function getFrameAncestors(url: string): Promise<string | undefined> {
+    const policy = (await get(url)).headers.get('content-security-policy') ?? '';
+
+    return /(?:^|[;,])\s*frame-ancestors\s+([^;,]+)/.exec(policy)?.[1].trim();
+}
+
+function getDigest(content: Buffer): string {
+    return `sha256-${createHash('sha256').update(content).digest('base64')}`;
+}
+
+function summarize(paths: string[]): string {
+    return paths.length > 3 ? `${paths.slice(0, 2).join(', ')} and ${paths.length - 2} more files` : paths.join(', ');
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+    const [address = ''] = process.argv.slice(2);
+    if (!URL.canParse(address)) {
+        console.error('Name the address of the app, such as https://app.school.example');
+        process.exit(2);
+    }
+
+    const problems = await checkServer(address);
+    console.log(
+        problems.length ? problems.map(problem => `- ${problem}`).join('\n') : `${address} has all that the app needs.`,
+    );
+    process.exit(problems.length ? 1 : 0);
 }

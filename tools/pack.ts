@@ -4,7 +4,7 @@ import { extname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 
 /** Names the packs and what is in each. */
-const PACK_LIST = 'app-packs.json';
+export const PACK_LIST = 'app-packs.json';
 const PACKS = 'packs';
 
 /** The files that there are many of. */
