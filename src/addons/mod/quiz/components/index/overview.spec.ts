@@ -28,6 +28,7 @@ describe('the button that leads into a quiz', () => {
     test.each<[string, Parameters<typeof read>[0], string, string[]?]>([
         ['nobody has begun', {}, 'attemptquiznow'],
         ['an attempt is open', { attempts: OPEN, reasons: ['No more'] }, 'continueattemptquiz'],
+        ['it was handed in without a connection', { attempts: [{ ...OPEN[0], finishedOffline: true }] }, ''],
         ['the last one is over', { attempts: OVER }, 'reattemptquiz'],
         ['no more are allowed', { attempts: OVER, reasons: ['No more'] }, '', ['No more']],
         ['the quiz is closed', { access: { preventaccessreasons: ['Closed'] } }, '', ['Closed']],

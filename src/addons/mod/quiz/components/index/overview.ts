@@ -275,7 +275,8 @@ export function getButtonText(overview: QuizOverview): Pick<QuizOverview, 'butto
             preventMessages: [`${end} ${Translate.instant('addon.mod_quiz.nextattemptunknown')}`],
         };
     }
-    if (quiz.hasquestions === 0) {
+    // The list of attempts says that an attempt that was handed in on the device waits for a connection.
+    if (quiz.hasquestions === 0 || lastAttempt?.finishedOffline) {
         return { buttonText: '', preventMessages: [] };
     }
     if (canattempt && !isLastOpen && attemptReasons.length) {
