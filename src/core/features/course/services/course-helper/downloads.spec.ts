@@ -344,18 +344,25 @@ describe('downloads of courses', () => {
         expect(await CoreFile.readFile(`${folder}/style/leaf.css`)).toBe('leaf.css');
     });
 
-    test('The size of a picture in a summary is unknown, and the user is told', async () => {
-        const ask = vi.spyOn(CoreDomUtils.instance, 'confirmDownloadSize').mockResolvedValue();
+    test('The question before a download names the size of files only as far as it means something', async () => {
+        const ask = vi.spyOn(CoreDomUtils.instance, 'showConfirm').mockResolvedValue(undefined as never);
+        const askFor = async (size: number, section?: CourseSectionRecord): Promise<string | undefined> => {
+            CoreCourseModulePrefetchDelegate.clearStatusCache();
+            vi.spyOn(notes, 'getDownloadSize').mockResolvedValue({ size, total: true });
+            await CoreCourseHelper.confirmDownloadSizeSection(COURSE_ID, section, sections, true);
+
+            return ask.mock.lastCall?.[0];
+        };
+
+        // The notes of the site come on top.
+        expect(await askFor(100, sections[1])).toBe('The size of this download is not known. Go on?');
+        expect(await askFor(3_000_000)).toMatch(/^You are about to download at least [\d.]+ MB/);
+        // Nobody knows the size of a picture in a summary.
         sections[0].summary = `<img src="${server.url}/pluginfile.php/1/leaf.png">`;
-        vi.spyOn(notes, 'getDownloadSize').mockResolvedValue({ size: 100, total: true });
-
-        await CoreCourseHelper.confirmDownloadSizeSection(COURSE_ID, sections[1]);
-        await CoreCourseHelper.confirmDownloadSizeSection(COURSE_ID, undefined, sections, true);
-
-        expect(ask.mock.calls.map(([size, ...others]) => [size, others.at(-1)])).toEqual([
-            [{ size: 100, total: true }, undefined],
-            [{ size: 200 + 'index.html'.length + 'leaf.css'.length, total: false }, true],
-        ]);
+        Object.assign(notes, { hasData: false });
+        expect(await askFor(100)).toMatch(/^You are about to download at least \d+ bytes/);
+        expect(await askFor(100, sections[1])).toMatch(/^You are about to download 100 bytes/);
+        Object.assign(notes, { hasData: true });
     });
 
     test.each([

@@ -17,6 +17,9 @@ import {
 } from '../module-prefetch-delegate';
 import type { CourseSectionRecord } from '../types';
 
+/** Bytes of files from which on a question names their size, although the data of activities comes on top. */
+const MEANINGFUL_SIZE = 1024 * 1024;
+
 /** How far a section's download is, for the screens that show it. Changed in place. */
 export interface SectionDownloadState {
     downloadStatus?: DownloadStatus;
@@ -129,12 +132,22 @@ export async function confirmDownloadSizeSection(
     const hasEmbeddedFiles = measured.some(
         ({ summary }) => CoreFilepool.extractDownloadableFilesFromHtml(summary).length > 0,
     );
-    const size = {
-        size: sizes.reduce((sum, { size }) => sum + size, 0),
-        total: !hasEmbeddedFiles && sizes.every(({ total }) => total),
-    };
+    const size = sizes.reduce((sum, { size }) => sum + size, 0);
+    const total = !hasEmbeddedFiles && sizes.every(({ total }) => total);
+    const hasData = measured
+        .flatMap(({ modules }) => modules)
+        .some(({ modname }) => CoreCourseModulePrefetchDelegate.getPrefetchHandlerFor(modname)?.hasData);
+    const estimate = size < MEANINGFUL_SIZE ? 'core.confirmdownloadunknown' : 'core.confirmdownloadsizepartial';
+    const message = hasData && size > 0 ? estimate : undefined;
 
-    await CoreDomUtils.confirmDownloadSize(size, undefined, undefined, undefined, undefined, alwaysConfirm);
+    await CoreDomUtils.confirmDownloadSize(
+        { size, total: total || !!message },
+        message,
+        undefined,
+        undefined,
+        undefined,
+        alwaysConfirm,
+    );
 }
 
 /** Downloads a section, or with the entry for all sections each of them. */

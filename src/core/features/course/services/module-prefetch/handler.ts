@@ -67,6 +67,9 @@ export interface ActivityDownloadHandler extends DelegateHandler {
     /** Settles with the module's download that is under way. */
     getOngoingDownload?(id: number, siteId?: string): Promise<unknown>;
 
+    /** Whether a download also stores data of the site, whose size nobody knows beforehand. */
+    readonly hasData?: boolean;
+
     /** What is still missing on the device; size -1 when it can't be told. */
     getDownloadSize(module: CourseModuleRecord, courseId: number, single?: boolean): Promise<DownloadSizeInfo>;
 
