@@ -23,6 +23,8 @@ export class CoreCourseActivityPrefetchHandlerBase
     extends CoreCourseModulePrefetchHandlerBase
     implements ActivityDownloadHandler
 {
+    readonly hasData: boolean = true;
+
     async download(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void> {
         return this.prefetch(module, courseId, false, dirPath);
     }
@@ -96,10 +98,10 @@ export class CoreCourseActivityPrefetchHandlerBase
         await this.setDownloading(module.id, siteId);
 
         try {
-            // Stored for links to the activity and for the filters of its texts.
             await Promise.all([
-                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+                this.readForLinks(module, siteId),
                 CoreCourse.getModule(module.id, courseId, undefined, false, true, siteId),
+                // For its texts.
                 CoreFilterHelper.getFilters('module', module.id, { courseId }, siteId),
             ]);
 

@@ -110,6 +110,15 @@ export class CoreCourseModulePrefetchHandlerBase {
         return (module.contents ?? []).filter(({ type, fileurl }) => type === 'file' && !!fileurl);
     }
 
+    /** Links name an activity by its module's id or by its own. Both are stored, so that they also work without a connection. */
+    protected async readForLinks({ id, instance, modname }: CourseModuleRecord, siteId: string): Promise<void> {
+        await Promise.all([
+            CoreCourse.getModuleBasicInfo(id, { siteId }),
+            // Nothing else needs it.
+            instance && ignoreErrors(CoreCourse.getModuleBasicInfoByInstance(instance, modname, { siteId })),
+        ]);
+    }
+
     async invalidateContent(moduleId: number, courseId: number): Promise<void> {
         const service = await this.loadService?.();
 

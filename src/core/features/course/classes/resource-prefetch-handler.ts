@@ -128,8 +128,7 @@ export class CoreCourseResourcePrefetchHandlerBase
             const [introFiles] = await Promise.all([
                 this.getIntroFiles(module, courseId, true),
                 this.loadContents(module, courseId, true),
-                // Stored for links to the module.
-                CoreCourse.getModuleBasicInfo(module.id, { siteId }),
+                this.readForLinks(module, siteId),
             ]);
 
             return introFiles;

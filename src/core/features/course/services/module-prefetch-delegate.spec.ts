@@ -5,6 +5,7 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreEvents } from '@core/singletons/events';
+import { CoreCourse } from './course';
 import { CoreCourseModulePrefetchDelegate, type PrefetchProgress } from './module-prefetch-delegate';
 import { COURSE_ID, useCourse } from '../../../../testing/unit/course';
 import type { CourseModuleRecord } from './types';
@@ -85,6 +86,26 @@ describe('downloads of modules', () => {
             expect(summary[OUTDATED].map(({ id }) => id)).toEqual([1]);
             expect(summary[DOWNLOADED].map(({ id }) => id)).toEqual([2, 3]);
             expect(await getStatus(1)).toBe(OUTDATED);
+        });
+
+        test('A module that the site’s check can’t judge is outdated until it is downloaded again', async () => {
+            const modules = await setModules(1, 3);
+            await store(DOWNLOADED, 1, 3);
+            CoreCourseModulePrefetchDelegate.clearStatusCache();
+            setUpdates({});
+            vi.spyOn(CoreCourseModulePrefetchDelegate.instance, 'canModuleUseCheckUpdates').mockImplementation(
+                async ({ id }) => id !== 3,
+            );
+            const getOutdated = async (): Promise<number[]> => {
+                const summary = await CoreCourseModulePrefetchDelegate.getModulesStatus(modules, COURSE_ID);
+
+                return summary[OUTDATED].map(({ id }) => id);
+            };
+
+            expect(await getOutdated()).toEqual([3]);
+            expect(await getStatus(3)).toBe(DOWNLOADED);
+            await notes.prefetch(modules[1], COURSE_ID);
+            expect(await getOutdated()).toEqual([]);
         });
 
         test('A download that the end of the app cut short goes on by itself, once', async () => {
@@ -257,6 +278,16 @@ describe('downloads of modules', () => {
         expect(await getStatus(1)).toBe(DOWNLOADED);
         expect(await CoreFilepool.getPackageStatus(otherId, notes.component, 1)).toBe(NOT_DOWNLOADED);
         await enter();
+    });
+
+    test('Without a connection, links find a download by its own id too', async () => {
+        server.functions['core_course_get_course_module_by_instance'] = () => ({ cm: { id: 1, course: COURSE_ID } });
+        const [module] = await setModules(1);
+        await notes.prefetch({ ...module, instance: 31 }, COURSE_ID);
+        goOffline();
+
+        const place = await CoreCourse.getModuleBasicInfoByInstance(31, 'notes');
+        expect(place).toMatchObject({ id: 1, course: COURSE_ID });
     });
 
     test('A refreshed download that fails leaves the older copy in force', async () => {

@@ -626,6 +626,10 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
             // Nobody has told, or only of an older copy. The next question may find the site again.
             return { status, updateStatus: false };
         }
+        if (updates[module.id] === false && !(await this.canModuleUseCheckUpdates(module, courseId))) {
+            // There may be news that the site's check misses. Nothing is stored: without a connection the copy is as good as any.
+            return { status: CoreConstants.OUTDATED, updateStatus: true };
+        }
         if (!(await this.moduleHasUpdates(module, courseId, updates))) {
             return { status, updateStatus: true };
         }

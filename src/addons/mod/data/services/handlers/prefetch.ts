@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreComments } from '@core/features/comments/services/comments';
 import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
-import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreRating } from '@core/features/rating/services/rating';
@@ -93,8 +92,6 @@ export class AddonModDataPrefetchHandlerService extends CoreCourseActivityPrefet
             ...(hasComments ? entries : []).map(({ id }) =>
                 CoreComments.getComments('module', module.id, COMPONENT, id, AREA, 0, siteId),
             ),
-            // For links to its entries.
-            CoreCourse.getModuleBasicInfoByInstance(database.id, 'data', { siteId }),
             // It tells how large files may be.
             ignoreErrors(CoreCourses.getCourseByField('id', courseId, siteId)),
         ]);

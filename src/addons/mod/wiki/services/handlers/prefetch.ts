@@ -2,7 +2,6 @@ import { Injectable } from '@angular/core';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreConstants } from '@core/constants';
 import { CoreCourseActivityPrefetchHandlerBase } from '@core/features/course/classes/activity-prefetch-handler';
-import { CoreCourse } from '@core/features/course/services/course';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
@@ -82,8 +81,6 @@ export class AddonModWikiPrefetchHandlerService extends CoreCourseActivityPrefet
                 courseId,
                 siteId,
             ),
-            // For links to its pages.
-            CoreCourse.getModuleBasicInfoByInstance(wiki.id, 'wiki', { siteId }),
             this.readFiles(service, module, courseId, options).then(files =>
                 CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
             ),
