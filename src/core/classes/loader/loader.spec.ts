@@ -5,6 +5,7 @@ import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { NgZone } from '@core/singletons/angular';
+import { CoreEvents } from '@core/singletons/events';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreLoader } from './loader';
@@ -36,6 +37,25 @@ class CalendarPage implements OnInit {
     }
 }
 
+/** A list and a form, as somebody sees them who has just opened them on a slow connection. */
+@Component({
+    selector: 'test-notes',
+    imports: [CoreLoadedComponent],
+    template: '<core-loaded [by]="list" /><core-loaded [by]="form" />',
+})
+class NotesPage {
+    loads: string[] = [];
+    protected readonly list = new CoreLoader({
+        read: async (_, { isQuiet }) => void this.loads.push(isQuiet ? 'list again' : 'list'),
+        forget: async () => undefined,
+    });
+    protected readonly form = new CoreLoader({
+        read: async () => void this.loads.push('form'),
+        forget: async () => undefined,
+        hasForm: true,
+    });
+}
+
 const LINK = { isLink: true };
 
 it.each([
@@ -54,6 +74,16 @@ it.each([
     await go(path, options);
     await new Promise(resolve => setTimeout(resolve, 100));
     expect(CalendarPage.loads).toEqual(loads);
+});
+
+it('A list loads again when the site responds late, and a form does not', async () => {
+    const page = render(app, NotesPage);
+    const { loads } = page.instance;
+    await vi.waitFor(() => expect(loads.sort()).toEqual(['form', 'list']));
+
+    CoreEvents.trigger('late_response', {});
+    await vi.waitFor(() => expect(loads).toEqual(['form', 'list', 'list again']));
+    page.destroy();
 });
 
 const app = useApp([

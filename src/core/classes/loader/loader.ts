@@ -4,6 +4,7 @@ import type { Subscription } from 'rxjs';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { followParams } from '@core/utils/routes';
 
@@ -40,6 +41,12 @@ export interface LoaderOptions<Choice> {
 
     /** Invalidates the cached responses that `read` uses. Called before a refresh. */
     forget?: (choice: Choice) => Promise<unknown>;
+
+    /**
+     * Whether the page has a form. Otherwise a page with `forget` loads again when the site responds after a cached response was
+     * already used, as on a slow connection.
+     */
+    hasForm?: boolean;
 
     /** The initial selection, on pages where the user can select a group, an order or a filter. */
     choice?: Choice;
@@ -110,6 +117,10 @@ export class CoreLoader<Choice extends object = object> {
     private isOutdated = false;
     private readonly route = inject(ActivatedRoute, { optional: true });
     private links?: Subscription;
+    private lateResponses?: ListenerHandle;
+
+    /** Whether the site has responded late while the page was hidden. */
+    private hasLateResponse = false;
 
     constructor(private readonly options: LoaderOptions<Choice>) {
         this.choice = this.shownChoice = options.choice ?? ({} as Choice);
@@ -117,7 +128,11 @@ export class CoreLoader<Choice extends object = object> {
         inject(DestroyRef).onDestroy(() => {
             this.isLeft = true;
             this.links?.unsubscribe();
+            this.lateResponses?.off();
         });
+        if (options.forget && !options.hasForm) {
+            this.followLateResponses();
+        }
     }
 
     private get list(): PagedList<Choice> | undefined {
@@ -174,6 +189,15 @@ export class CoreLoader<Choice extends object = object> {
                 void reload();
             }
         });
+    }
+
+    /** Loads the content again when the site responds late. Not for forms, which would be reset. */
+    followLateResponses(): void {
+        this.lateResponses ??= CoreEvents.on(
+            'late_response',
+            () => void this.showLateResponse(),
+            CoreSites.getCurrentSiteId(),
+        );
     }
 
     /** Starts the first load, unless one has started already. */
@@ -293,6 +317,8 @@ export class CoreLoader<Choice extends object = object> {
         this.isSeen = isSeen;
         if (isSeen && this.isOutdated) {
             void this.setOutdated();
+        } else if (isSeen && this.hasLateResponse) {
+            void this.showLateResponse();
         }
     }
 
@@ -313,6 +339,19 @@ export class CoreLoader<Choice extends object = object> {
         this.hasFailed ||= isRead && site?.oldAnswers !== before;
 
         return isRead && !this.hasFailed;
+    }
+
+    /** Reads the content again from the cache, which has the late response now. */
+    private async showLateResponse(): Promise<void> {
+        this.hasLateResponse = true;
+        // The running load may have used the earlier response.
+        await this.running;
+
+        // Parts load with their parent.
+        if (this.hasLateResponse && this.isSeen && this.isLoaded && !this.isWaiting && !this.isLeft && !this.isPart) {
+            this.hasLateResponse = false;
+            await this.load({ isRefresh: true, isQuiet: true });
+        }
     }
 
     private async show(read: (load: Load) => Promise<ShowContent | void>, options: LoadOptions): Promise<boolean> {

@@ -23,6 +23,10 @@ export class SiteAnswer {
         this.isEmpty = json === '[]' || json === '{}';
     }
 
+    isSameAs({ json }: SiteAnswer): boolean {
+        return json === this.json;
+    }
+
     async take<T>(): Promise<T> {
         const { original, error } = this;
 

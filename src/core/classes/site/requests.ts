@@ -4,10 +4,12 @@ import { CoreWSError } from '@core/classes/errors/wserror';
 import { CoreNetwork } from '@core/services/network';
 import { CoreWS } from '@core/services/ws';
 import { createInvalidResponseError } from '@core/services/ws/errors';
+import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
+import { debounce } from '@core/utils/timing';
 import { SiteAnswer } from './answer';
 import { type AnswerEdit, getCacheId, type SiteCache } from './cache';
 import { SITE_INFO_FUNCTION, SiteCalls } from './calls';
@@ -17,6 +19,16 @@ import { isRefusedForCharacters, prepareParameters } from './parameters';
 import { SiteSilence } from './silence';
 import type { CoreSite } from './site';
 import type { WSPreSets } from './types';
+
+/** Milliseconds to wait for further late responses before pages load again. */
+const LATE_RESPONSES_DELAY = 100;
+
+declare module '@core/singletons/events' {
+    interface CoreEventsData {
+        /** The site has responded after a caller got a cached response instead, and the two differ. */
+        late_response: object;
+    }
+}
 
 /** Sends one call to the site. */
 export type AskSite = (method: string, data: object, preSets: WSPreSets) => Promise<unknown>;
@@ -63,6 +75,12 @@ export class SiteRequests {
 
     /** Requests in progress by cache id, oldest first. */
     private readonly ongoingRequests = new Map<string, OngoingRequest[]>();
+
+    /** Several responses can arrive at once, as a batch. */
+    private readonly tellLateResponses = debounce(
+        () => CoreEvents.trigger('late_response', {}, this.site.getId()),
+        LATE_RESPONSES_DELAY,
+    );
 
     constructor(
         private readonly site: CoreSite,
@@ -181,6 +199,9 @@ export class SiteRequests {
             this.moments.learn(value, preSets.component);
             this.store(request, json);
             answers.next(answer);
+            if (isAnswered && !preSets.updateInBackground && !answer.isSameAs(stored.answer)) {
+                this.tellLateResponses();
+            }
         } catch (error) {
             await this.recover(request, error, isAnswered);
         }

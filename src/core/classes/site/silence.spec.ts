@@ -1,3 +1,4 @@
+import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../testing/unit/account';
 import type { FakeAnswer } from '../../../testing/unit/network';
 import { SiteSilence } from './silence';
@@ -73,6 +74,8 @@ describe('a site that says nothing', () => {
             return server.answer(request);
         };
         vi.spyOn(SiteSilence.prototype, 'shouldUseCache').mockResolvedValue(true);
+        let isTold = false;
+        CoreEvents.once('late_response', () => (isTold = true), site.getId());
         const received: number[] = [];
         site.readObservable<{ count: number }>('get', {}, { cacheKey }).subscribe(answer =>
             received.push(answer.count),
@@ -81,6 +84,7 @@ describe('a site that says nothing', () => {
 
         speak();
         await vi.waitFor(() => expect(received).toEqual([1, 2]));
+        await vi.waitFor(() => expect(isTold).toBe(true));
         network.answer = server.answer;
     });
 });

@@ -28,6 +28,7 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
     protected readonly loader = new CoreLoader({
         read: () => this.readPreferences(),
         forget: () => AddonMessages.invalidateMessagePreferences(),
+        hasForm: true,
     });
     protected contactablePrivacy: number | boolean = MESSAGE_PRIVACY.COURSEMEMBER;
     protected sendOnEnter = false;

@@ -42,6 +42,7 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     protected readonly loader = new CoreLoader({
         read: () => this.readPreferences(),
         forget: () => AddonNotifications.invalidateNotificationPreferences(),
+        hasForm: true,
         logView: () => this.logView(),
     });
     currentProcessorName = PUSH_PROCESSOR as string;

@@ -41,6 +41,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     /** Scrolls what is shown. */
     protected content = inject(IonContent, { optional: true });
 
+    /** False where a load would interrupt the user, such as while something plays. */
+    protected readonly canReload: boolean = true;
+
     private syncObserver?: ListenerHandle;
 
     /** Work that the screen itself has on its way. It reads everything again when that is done. */
@@ -55,6 +58,9 @@ export class CoreCourseModuleMainActivityComponent<Result extends SyncResult = S
     protected override prepare(): void {
         super.prepare();
 
+        if (this.canReload) {
+            this.loader.followLateResponses();
+        }
         this.hasOffline = false;
         this.moduleName = CoreCourse.translateModuleName(this.pluginName || this.moduleName);
 

@@ -143,6 +143,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
     protected readonly loader = new CoreLoader({
         read: (_, options) => this.readSubmission(options),
         forget: () => this.invalidate(),
+        hasForm: true,
         errorText: 'core.course.errorgetmodule',
     });
 

@@ -63,6 +63,7 @@ export class AddonModH5PActivityIndexComponent
     extends CoreCourseModuleMainActivityComponent<SyncResult>
     implements OnDestroy
 {
+    protected override readonly canReload = false;
     protected override readonly service = AddonModH5PActivity;
     protected override readonly sender = AddonModH5PActivitySync;
     protected override fetchContentDefaultError = 'addon.mod_h5pactivity.errorgetactivity';

@@ -57,6 +57,7 @@ export class AddonModWorkshopAssessmentPage implements CanLeave, OnDestroy, OnIn
     protected readonly loader = new CoreLoader({
         read: () => this.fetchAssessment(),
         forget: async () => this.workshop && AddonModWorkshop.invalidateContentById(this.workshop.id, this.courseId),
+        hasForm: true,
         errorText: 'addon.mod_workshop.errorloadingassessment',
         logView: () => this.logView(),
     });
