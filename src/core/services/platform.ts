@@ -10,9 +10,18 @@ export class CorePlatformService {
     readonly resume = new Subject<void>();
     /** Emits when the app goes to the background. */
     readonly pause = new Subject<void>();
+    /**
+     * Emits each minute while the app is in the foreground, and when it comes back there: what a page says about time may be
+     * outdated by then.
+     */
+    readonly minutes = new Subject<void>();
 
     constructor() {
         const zone = inject(NgZone);
+        const tellMinute = (): void => void (document.hidden || zone.run(() => this.minutes.next()));
+
+        this.resume.subscribe(this.minutes);
+        zone.runOutsideAngular(() => setInterval(tellMinute, 60_000));
         document.addEventListener('visibilitychange', () =>
             zone.run(() => (document.hidden ? this.pause : this.resume).next()),
         );

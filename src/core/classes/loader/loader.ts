@@ -2,11 +2,15 @@ import { DestroyRef, inject } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
 import type { Subscription } from 'rxjs';
 import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { followParams } from '@core/utils/routes';
+
+/** Milliseconds for which a page can say the same about time. */
+const TIME_LIFETIME = 30_000;
 
 /** Displays the data that a load has read. */
 export type ShowContent = () => void;
@@ -115,6 +119,10 @@ export class CoreLoader<Choice extends object = object> {
     private isLeft = false;
     private isSeen = true;
     private isOutdated = false;
+
+    /** When the latest load ended. Not set while it runs. */
+    private loadedAt?: number;
+    private minutes?: Subscription;
     private readonly route = inject(ActivatedRoute, { optional: true });
     private links?: Subscription;
     private lateResponses?: ListenerHandle;
@@ -129,6 +137,7 @@ export class CoreLoader<Choice extends object = object> {
             this.isLeft = true;
             this.links?.unsubscribe();
             this.lateResponses?.off();
+            this.minutes?.unsubscribe();
         });
         if (options.forget && !options.hasForm) {
             this.followLateResponses();
@@ -191,6 +200,17 @@ export class CoreLoader<Choice extends object = object> {
         });
     }
 
+    /**
+     * Keeps content up to date that depends on the time, such as "due in 5 minutes": from now on it is loaded again each minute,
+     * and when the user returns to the page. Responses come from the cache as long as they are fresh. Not for forms, which would
+     * be reset.
+     *
+     * @param changes Pages with large responses pass `CorePlatform.resume`, to load only when the user returns.
+     */
+    followTime(changes = CorePlatform.minutes): void {
+        this.minutes ??= changes.subscribe(() => this.noticeTime());
+    }
+
     /** Loads the content again when the site responds late. Not for forms, which would be reset. */
     followLateResponses(): void {
         this.lateResponses ??= CoreEvents.on(
@@ -209,9 +229,7 @@ export class CoreLoader<Choice extends object = object> {
 
     /** Loads the content. Resolves with whether the content was displayed. */
     load(options: LoadOptions = {}): Promise<boolean> {
-        const { read = choice => this.list && readList(this.list, choice, options) } = this.options;
-
-        return this.run(async load => read(this.choice, load), options);
+        return this.run(load => this.read(load), options);
     }
 
     /** Discards the content and loads anew, for example after the page's route parameters have changed. */
@@ -319,6 +337,9 @@ export class CoreLoader<Choice extends object = object> {
             void this.setOutdated();
         } else if (isSeen && this.hasLateResponse) {
             void this.showLateResponse();
+        } else if (isSeen && this.minutes) {
+            // A page that loads something itself when the user returns starts that first.
+            void Promise.resolve().then(() => this.noticeTime());
         }
     }
 
@@ -341,6 +362,23 @@ export class CoreLoader<Choice extends object = object> {
         return isRead && !this.hasFailed;
     }
 
+    private async read(load: Load): Promise<ShowContent | void> {
+        const { read = choice => this.list && readList(this.list, choice, load) } = this.options;
+
+        return read(this.choice, load);
+    }
+
+    /** Loads the content again if time has passed since the last load. If that fails, the content stays as it is. */
+    private noticeTime(): void {
+        const { hasFailed, isLoaded, isSeen, isWaiting, loadedAt } = this;
+        // The absolute value covers a device clock that was put back.
+        const isOld = !!loadedAt && Math.abs(Date.now() - loadedAt) >= TIME_LIFETIME;
+
+        if (isOld && isSeen && isLoaded && !isWaiting && !hasFailed) {
+            void this.run(load => ignoreErrors(this.read(load)), { isQuiet: true });
+        }
+    }
+
     /** Reads the content again from the cache, which has the late response now. */
     private async showLateResponse(): Promise<void> {
         this.hasLateResponse = true;
@@ -358,6 +396,7 @@ export class CoreLoader<Choice extends object = object> {
         const load: Load = { ...options, isNewest: () => !this.isLeft && load === this.newest };
         const { choice } = this;
         this.newest = load;
+        this.loadedAt = undefined;
 
         try {
             const show = await read(load);
@@ -376,11 +415,12 @@ export class CoreLoader<Choice extends object = object> {
         }
 
         this.isWaiting = false;
+        this.loadedAt = Date.now();
 
         return !this.hasFailed;
     }
 
-    private succeed(choice: Choice, { isRefresh }: LoadOptions): void {
+    private succeed(choice: Choice, { isRefresh, isQuiet = isRefresh }: LoadOptions): void {
         const isOther = choice !== this.shownChoice;
 
         this.isLoaded = true;
@@ -393,7 +433,7 @@ export class CoreLoader<Choice extends object = object> {
             part.isLoaded &&= !isOther;
             part.isWaiting = !part.isLoaded;
             part.choice = choice;
-            void part.load({ isRefresh, isQuiet: isRefresh });
+            void part.load({ isRefresh, isQuiet });
         });
 
         if (!this.isLogged) {

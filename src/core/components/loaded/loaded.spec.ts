@@ -4,6 +4,7 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreLoader } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
 import { CoreNetwork } from '@core/services/network';
+import { CorePlatform } from '@core/services/platform';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreLoadedComponent } from './loaded';
@@ -212,6 +213,34 @@ describe('a loaded page', () => {
         (await site.next('maths 1')).give('1 + 1', '2 + 2');
         (await site.next('authors of maths')).give('Ana');
         await expectSeen('maths 0 + 0 1 + 1 … 2 + 2 by Ana');
+    });
+
+    it('follows the time while somebody looks, and stays as it is when that fails', async () => {
+        const { loader } = page.instance;
+        loader.followTime();
+        (await site.next('maths 0')).give('due in 2 minutes', '…');
+        (await site.next('authors of maths')).give('Ana');
+        (await site.next('maths 1')).give('due tomorrow');
+        await expectSeen('maths due in 2 minutes … due tomorrow by Ana');
+
+        CorePlatform.minutes.next();
+        expect(site.questions, 'right after a load').toEqual([]);
+
+        const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+        inApp(() => CorePlatform.minutes.next());
+        (await site.next('maths 0')).give('due in 1 minute', '…');
+        (await site.next('maths 1')).give('due tomorrow');
+        (await site.next('authors of maths')).give('Ana');
+        await expectSeen('maths due in 1 minute … due tomorrow by Ana');
+
+        clock.mockReturnValue(Date.now() + 60_000);
+        loader.setSeen(false);
+        CorePlatform.minutes.next();
+        expect(site.questions, 'out of sight').toEqual([]);
+        inApp(() => loader.setSeen(true));
+        (await site.next('maths 0')).fail();
+        (await site.next('authors of maths')).give('Ana');
+        await expectSeen('maths due in 1 minute … due tomorrow by Ana');
     });
 
     it('is silent after it was left', async () => {

@@ -127,11 +127,15 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
 
     ngOnInit(): void {
         this.outer?.inner.add(this);
-        if (this.isInline) {
+        if (this.by.isPart) {
             return;
         }
 
         this.view.observe(this.element);
+        if (this.isInline) {
+            return;
+        }
+
         if (this.refresher) {
             this.addRefresher();
         }

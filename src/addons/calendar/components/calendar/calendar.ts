@@ -66,10 +66,10 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     periodName = '';
     readonly loader = new CoreLoader({
         // A month that can't be read says so in its place.
-        read: async (_, { isRefresh }) => {
+        read: async (_, { isRefresh, isQuiet }) => {
             const source = this.manager?.getSource();
 
-            if (isRefresh) {
+            if (isRefresh || isQuiet) {
                 source?.markAllItemsDirty();
             }
             await Promise.all([source?.data.load(), ignoreErrors(source?.load(this.manager?.getSelectedItem()))]);
@@ -93,6 +93,8 @@ export class AddonCalendarCalendarComponent implements OnDestroy, OnInit {
     }
 
     ngOnInit(): void {
+        this.loader.followTime();
+
         const { initialYear, initialMonth, filter } = this;
         const first =
             initialYear && initialMonth

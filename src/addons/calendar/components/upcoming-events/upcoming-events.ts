@@ -57,6 +57,10 @@ export class AddonCalendarUpcomingEventsComponent {
     /** Those that wait on the device. */
     private ownEvents: FormattedCalendarEvent[] = [];
 
+    constructor() {
+        this.loader.followTime();
+    }
+
     filterChanged(): void {
         this.filteredEvents = AddonCalendarHelper.getFilteredEvents(this.events, this.filter, this.data.categories);
     }

@@ -64,7 +64,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
             const source = this.manager?.getSource();
 
             await this.sync(load);
-            if (load.isRefresh) {
+            if (load.isRefresh || load.isQuiet) {
                 source?.markAllItemsDirty();
             }
             await Promise.all([
@@ -86,6 +86,7 @@ export class AddonCalendarDayPage extends CalendarPage implements OnDestroy, OnI
     }
 
     ngOnInit(): void {
+        this.loader.followTime();
         this.followParams();
     }
 

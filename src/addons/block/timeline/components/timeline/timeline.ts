@@ -83,6 +83,8 @@ export class AddonBlockTimelineComponent extends CoreBlockBaseComponent<Choice> 
     }
 
     override async ngOnInit(): Promise<void> {
+        this.loader.followTime();
+
         const [sort, filter] = await Promise.all([
             this.site.getLocalSiteConfig<string>(SORT_SETTING, ''),
             this.site.getLocalSiteConfig<string>(FILTER_SETTING, ''),

@@ -75,6 +75,7 @@ export class AddonModAssignIndexComponent
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
         this.listen();
     }
 

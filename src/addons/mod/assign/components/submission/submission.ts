@@ -178,6 +178,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
     protected isReopened = false;
     protected isEmpty = true;
 
+    private latestStatus?: { json: string; status: AssignSubmissionStatusRecord };
     private readonly siteId = CoreSites.getCurrentSiteId();
     private readonly currentUserId = CoreSites.getCurrentSiteUserId();
     private syncListener?: ListenerHandle;
@@ -196,6 +197,9 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             );
         }
 
+        if (!this.isGrading) {
+            this.loader.followTime();
+        }
         await this.loader.begin();
     }
 
@@ -465,7 +469,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         ]);
     }
 
-    private async readSubmission({ isRefresh }: LoadOptions): Promise<ShowContent> {
+    private async readSubmission({ isQuiet, isRefresh }: LoadOptions): Promise<ShowContent> {
         const assign = await AddonModAssign.getAssignment(this.courseId, this.moduleId);
         if (isRefresh) {
             await ignoreErrors(
@@ -474,7 +478,8 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
         }
 
         const options = { userId: this.submitId, isBlind: this.isHidden(assign), cmId: this.moduleId };
-        const status = await AddonModAssign.getSubmissionStatus(assign.id, options);
+        const answer = await AddonModAssign.getSubmissionStatus(assign.id, options);
+        const status = this.keepStatus(answer, !!isQuiet && !isRefresh);
         const work = this.isGrading ? undefined : await this.readOwnWork(assign, status);
 
         return () => {
@@ -485,6 +490,19 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             }
             this.shown.emit(assign);
         };
+    }
+
+    /**
+     * The parts of a submission are drawn again when their records are replaced. So a load that the user hasn't asked for keeps
+     * the records if nothing has changed.
+     */
+    private keepStatus(status: AssignSubmissionStatusRecord, isKept: boolean): AssignSubmissionStatusRecord {
+        const json = JSON.stringify(status);
+        if (!isKept || json !== this.latestStatus?.json) {
+            this.latestStatus = { json, status };
+        }
+
+        return this.latestStatus.status;
     }
 
     private showStatus(

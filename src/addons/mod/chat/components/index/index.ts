@@ -23,6 +23,11 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     /** When the next session begins, and how long that is. Missing when there is none. */
     protected nextSession?: { date: string; fromnow: string };
 
+    protected override prepare(): void {
+        super.prepare();
+        this.loader.followTime();
+    }
+
     protected async open(page: 'chat' | 'sessions'): Promise<void> {
         await this.openPage(page, { module: this.module, choice: {} });
     }

@@ -111,6 +111,11 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
             : [this.selectedOption.id].filter(id => id !== NOTHING_SELECTED);
     }
 
+    protected override prepare(): void {
+        super.prepare();
+        this.loader.followTime();
+    }
+
     async save(): Promise<void> {
         const { choice, answer } = this;
         const confirm = (): Promise<unknown> => CoreDomUtils.showConfirm(Translate.instant('core.areyousure'));

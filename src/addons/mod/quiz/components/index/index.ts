@@ -61,6 +61,7 @@ export class AddonModQuizIndexComponent
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
         this.finishedObserver = CoreEvents.on(
             AddonModQuizProvider.ATTEMPT_FINISHED_EVENT,
             (data: unknown) => {

@@ -102,6 +102,7 @@ export class AddonModScormIndexComponent
             params => this.readLink(params),
             () => this.followLink(),
         );
+        this.loader.followTime();
         await super.ngOnInit();
         this.polling.begin();
         await this.openByItself();

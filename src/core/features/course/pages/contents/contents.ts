@@ -10,6 +10,7 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreNavigator } from '@core/services/navigator';
+import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -91,6 +92,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
     private newTicks: CompletionChange[] = [];
 
     ngOnInit(): void {
+        this.loader.followTime(CorePlatform.resume);
         this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
