@@ -66,5 +66,6 @@ export class AddonBlockTimelineSection {
 }
 
 export function isOverdue({ overdue, timesort }: ActionEvent): boolean {
-    return overdue ?? timesort < CoreTimeUtils.timestamp();
+    // The site's response may be from before the event was due.
+    return !!overdue || timesort < CoreTimeUtils.timestamp();
 }

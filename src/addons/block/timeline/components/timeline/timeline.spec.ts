@@ -109,6 +109,14 @@ describe('the timeline', () => {
         expect(getShown()).toEqual(['Task 1-1', 'Task 1-2']);
     });
 
+    test('finds overdue what has become due since the site was asked', async () => {
+        events = makeEvents(1, -1, 2).map(event => ({ ...event, overdue: false }));
+        await start();
+        await timeline.filterChanged('overdue');
+        expect(getShown()).toEqual(['Task 1--1']);
+        await timeline.filterChanged('next30days');
+    });
+
     test('says in words that more tasks can’t be loaded', async () => {
         events = makeEvents(1, ...Array<number>(30).fill(2));
         await start();
