@@ -6,6 +6,7 @@ import { CoreLocalNotifications } from '@core/services/local-notifications';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { Router } from '@core/singletons/angular';
+import { dayjs } from '@core/utils/dates';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
@@ -99,6 +100,19 @@ describe('The form of an event', () => {
         expect(Object.fromEntries(sent.at(-1)!)).toMatchObject({
             ...{ id: String(SERIES), name: 'Buy socks', repeatid: String(SERIES) },
         });
+        page.destroy();
+    });
+
+    it('reminds of an event that begins soon when it begins', async () => {
+        const page = await open(0);
+        const describe = (minutes: number) => {
+            page.instance['start'] = dayjs().add(minutes, 'minute').format('YYYY-MM-DDTHH:mm');
+
+            return page.instance.reminders.map(reminder => page.instance['describeReminder'](reminder));
+        };
+
+        expect(describe(90)).toEqual(['Default (1 hour before)']);
+        expect(describe(30)).toEqual(['At the time']);
         page.destroy();
     });
 

@@ -157,7 +157,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnInit {
     protected readonly latest = CoreTimeUtils.getDatetimeDefaultMax();
 
     private readonly route = inject(ActivatedRoute);
-    private readonly goBack = makeWayBack();
+    private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
     private readonly siteId = CoreSites.getCurrentSiteId();
 
@@ -237,10 +237,19 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnInit {
         }
     }
 
-    protected describeReminder({ time }: NewReminder): string {
+    protected describeReminder(reminder: NewReminder): string {
+        const { time } = this.adaptReminder(reminder);
         const { value, unit } = CoreRemindersService.convertSecondsToValueAndUnit(time ?? this.usualReminder);
 
         return CoreReminders.getUnitValueLabel(value, unit, time === undefined);
+    }
+
+    /** An event can begin so soon that the time of a reminder has passed. It then comes when the event begins. */
+    private adaptReminder({ time }: NewReminder): NewReminder {
+        const start = dayjs(this.start).unix();
+        const now = CoreTimeUtils.timestamp();
+
+        return start > now && start - (time ?? this.usualReminder) <= now ? { time: 0 } : { time };
     }
 
     removeReminder(reminder: NewReminder): void {
@@ -286,7 +295,7 @@ export class AddonCalendarEditEventPage implements CanLeave, DoCheck, OnInit {
             const { sent, event } = await sendForm(this.form, this.draft, this.siteId, () =>
                 AddonCalendar.submitEvent(this.eventId ?? this.newId, this.readForm(), {
                     siteId: this.siteId,
-                    reminders: this.eventId ? undefined : this.reminders,
+                    reminders: this.eventId ? undefined : this.reminders.map(reminder => this.adaptReminder(reminder)),
                 }),
             );
 
