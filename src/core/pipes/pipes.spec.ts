@@ -64,5 +64,10 @@ describe('pipes', () => {
         expect(new CoreFormatDatePipe().transform('0', 'strftimedaydate')).toMatch(/19(70|69)/);
         expect(new CoreTimeAgoPipe().transform(MARCH / 1000 - 3600)).toBe('1 hour ago');
         expect(new CoreTimeAgoPipe().transform(MARCH / 1000 + 3600)).toBe('1 hour ago');
+
+        const pipe = new CoreTimeAgoPipe();
+        expect(pipe.transform(MARCH / 1000 - 3600)).toBe('1 hour ago');
+        vi.setSystemTime(MARCH + 7_200_000);
+        expect(pipe.transform(MARCH / 1000 - 3600)).toBe('3 hours ago');
     });
 });
