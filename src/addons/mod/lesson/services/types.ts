@@ -9,6 +9,9 @@ export interface LessonRecord extends ActivityInstance {
     /** Seconds; 0 for none. */
     timelimit?: number;
 
+    /** When it closes, in seconds; 0 for never. */
+    deadline?: number;
+
     /** Answers have points of their own. Without that, one is correct when it leads on. */
     custom?: Flag;
 

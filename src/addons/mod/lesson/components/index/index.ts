@@ -23,6 +23,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainLines } from '@core/services/utils/text/html';
+import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -125,6 +126,7 @@ export class AddonModLessonIndexComponent
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
 
         const { route } = this;
         this.firstSelectedTab = Number(CoreNavigator.getRouteParam('action', { route }) === 'report');
@@ -318,7 +320,7 @@ export class AddonModLessonIndexComponent
         lesson: LessonRecord,
         accessInfo: LessonAccessInfo,
     ): Promise<{ lesson: LessonRecord; preventReason?: LessonAccessReason }> {
-        const preventReason = AddonModLesson.getPreventAccessReason(accessInfo);
+        const preventReason = findClosed(lesson, accessInfo) ?? AddonModLesson.getPreventAccessReason(accessInfo);
         const password = await AddonModLesson.getStoredPassword(lesson.id);
         if (preventReason?.reason !== LESSON_ACCESS_REASONS.PASSWORD || password === undefined) {
             return { lesson, preventReason };
@@ -374,4 +376,19 @@ export class AddonModLessonIndexComponent
             );
         }
     }
+}
+
+/** Without a connection, the access information may be from before the lesson closed. */
+function findClosed({ deadline = 0 }: LessonRecord, { canmanage }: LessonAccessInfo): LessonAccessReason | undefined {
+    if (!deadline || deadline > CoreTimeUtils.timestamp() || canmanage || CoreNetwork.isOnline()) {
+        return undefined;
+    }
+
+    const label = Translate.instant('addon.mod_feedback.feedbackclose');
+    const text = CoreTimeUtils.userDate(deadline * 1000);
+
+    return {
+        reason: LESSON_ACCESS_REASONS.CLOSED,
+        message: Translate.instant('core.labelledtext', { label, text }),
+    };
 }
