@@ -33,7 +33,7 @@ import {
 } from './rows';
 import { isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
-import { findNewerWork, readMadeVersion } from './versions';
+import { findNewerWork, rememberMadeVersion } from './versions';
 import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
 
 /** Work whose deadline is less than this many seconds away is retried every few seconds. */
@@ -564,9 +564,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         siteId: string,
         newId?: number,
     ): Promise<boolean> {
-        const version = isAccepted ? await readMadeVersion(outbox, row, siteId) : undefined;
-
-        return inTurn(siteId, outbox.table, async () => {
+        const isUnchanged = await inTurn(siteId, outbox.table, async () => {
             const db = await CoreSites.getSiteDb(siteId);
             const isSettled = await settleRow(db, outbox, row, isAccepted, {
                 component: this.component,
@@ -574,7 +572,6 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
                 warnings,
                 newId,
                 target: outbox.versions && getTarget(item),
-                version,
             });
 
             if (isSettled) {
@@ -588,6 +585,12 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
             return isSettled;
         });
+        if (isAccepted) {
+            // Nobody has to wait for that.
+            void ignoreErrors(rememberMadeVersion(outbox, row, siteId));
+        }
+
+        return isUnchanged;
     }
 
     private getOutbox(table: string): Outbox<object, Result> {

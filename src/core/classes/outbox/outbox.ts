@@ -142,7 +142,7 @@ export interface SiteVersions<Row extends object> {
     read(row: Row, siteId: string): Promise<SiteVersion<Row> | undefined>;
 
     /**
-     * Whether two versions with the same words can differ, such as in their files. Then the version is read again once the site
+     * Whether two versions with the same words can differ, such as in their files. Then the version is read again after the site
      * has accepted a row, and no other one is taken for the user's own.
      */
     isReadBack?: boolean;

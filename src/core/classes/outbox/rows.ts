@@ -46,9 +46,6 @@ export interface SettleDetails {
 
     /** What the row is about. Given if the row has to be remembered as the user's last version of it. */
     target?: string;
-
-    /** The id of the version that the row has made on the site. */
-    version?: string | number;
 }
 
 /** Returns the rows to send. Refused rows are left out, because only the user can have them sent again. */
@@ -209,6 +206,23 @@ export async function getAcceptedRow<Row extends object>(
     return record && (JSON.parse(record.warnings) as SentRow<Row>);
 }
 
+/** Adds to an accepted row which version it has made on the site, unless a later row was accepted since. */
+export async function addMadeVersion(
+    db: SQLiteDB,
+    outbox: AnyOutbox,
+    row: object,
+    target: string,
+    madeversion: string | number,
+): Promise<void> {
+    const sent: SentRow<object> = { ...row, madeversion };
+
+    await db.updateRecords(
+        SYNC_TABLE_NAME,
+        { warnings: JSON.stringify(sent) },
+        { component: getAcceptedComponent(outbox), id: target, warnings: JSON.stringify(row) },
+    );
+}
+
 /**
  * Stores in a row that its author has seen newer work and decided to send the row in spite of it.
  *
@@ -272,7 +286,7 @@ export async function settleRow(
     outbox: AnyOutbox,
     row: object,
     isAccepted: boolean,
-    { component, syncId, warnings, newId, target, version }: SettleDetails,
+    { component, syncId, warnings, newId, target }: SettleDetails,
 ): Promise<boolean> {
     const { table } = outbox;
     const { sql: select, params } = db.whereClause(row);
@@ -301,7 +315,7 @@ export async function settleRow(
         ...earlier.map(version => deleteAttempt(outbox, version.row)),
         ...(followsVersions(outbox) ? [] : [deleteSupersededAttempts(outbox)]),
         ...(newId ? recordSentId(`sent ${table}`, syncId, newId, attemptsComponent) : []),
-        ...(isAccepted && target ? rememberAccepted(outbox, { ...row, madeversion: version }, target) : []),
+        ...(isAccepted && target ? rememberAccepted(outbox, row, target) : []),
     ]);
 
     return results[before.length].rowsAffected > 0;
@@ -379,7 +393,7 @@ function recordSentId(component: string, syncId: string, newId: number, attempts
     ];
 }
 
-function rememberAccepted(outbox: AnyOutbox, row: SentRow<object>, target: string): SqlStatement[] {
+function rememberAccepted(outbox: AnyOutbox, row: object, target: string): SqlStatement[] {
     const component = getAcceptedComponent(outbox);
 
     return [

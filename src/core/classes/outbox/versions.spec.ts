@@ -201,6 +201,11 @@ describe('Work that replaces something on the site', () => {
             await sync.deliver(outbox, await store('Mine'));
             isCut = false;
             await db.deleteRecords('edits');
+            if (isAcknowledged) {
+                // The app reads its own version in the background.
+                const readSync = async (): Promise<string> => JSON.stringify(await db.getAllRecords('sync'));
+                await vi.waitFor(async () => expect(await readSync()).toContain('madeversion'));
+            }
             // Somebody has added a file.
             write('Mine');
 

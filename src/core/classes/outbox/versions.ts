@@ -1,8 +1,7 @@
 import { CoreSites } from '@core/services/sites';
-import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal } from '@core/utils/site-refusals';
 import type { NewerWork, Outbox, OutboxItem, SentRow, SiteVersion, SiteVersions, SyncResult } from './outbox';
-import { getAcceptedRow, getAttemptedRows, isSameRow } from './rows';
+import { addMadeVersion, getAcceptedRow, getAttemptedRows, isSameRow } from './rows';
 import { getTarget } from './waiting-row';
 
 /**
@@ -48,15 +47,19 @@ export async function findNewerWork<Row extends object, Result extends SyncResul
     return versions && findNewerVersion(versions, row, siteId, () => getSentRows(outbox, outbox.getItem(row), siteId));
 }
 
-/** Reads the id of the version that an accepted row has just made. Undefined if somebody has replaced it already. */
-export async function readMadeVersion<Row extends object, Result extends SyncResult>(
-    { versions }: Outbox<Row, Result>,
+/** Reads which version an accepted row has made on the site. Until that is known, contents decide whose version it is. */
+export async function rememberMadeVersion<Row extends object, Result extends SyncResult>(
+    outbox: Outbox<Row, Result>,
     row: Row,
     siteId: string,
-): Promise<string | number | undefined> {
-    const version = versions?.isReadBack ? await ignoreErrors(versions.read(row, siteId)) : undefined;
+): Promise<void> {
+    const { getItem, versions } = outbox;
+    const version = versions?.isReadBack ? await versions.read(row, siteId) : undefined;
 
-    return (await version?.isWrittenBy?.(row)) ? version?.id : undefined;
+    // Somebody can have replaced it already.
+    if (version && (await version.isWrittenBy?.(row))) {
+        await addMadeVersion(await CoreSites.getSiteDb(siteId), outbox, row, getTarget(getItem(row)), version.id);
+    }
 }
 
 function isSeen<Row extends object>({ id, isSeenByOldRow = true }: SiteVersion<Row>, seen: unknown): boolean {

@@ -1,3 +1,4 @@
+import { CoreOutdatedWorkError } from '@core/classes/outbox/outbox';
 import { CoreFileTransfer, FileTransferError } from '@core/native/file-transfer';
 import type { FileEntry } from '@core/native/file-system';
 import { CoreConstants } from '@core/constants';
@@ -83,6 +84,41 @@ describe('The files of a form', () => {
             CoreFilepool.getFileStateByUrl(pool.siteId, fileurl, 1000);
         await vi.waitFor(async () => expect(await getState(fetched)).toBe(CoreConstants.NOT_DOWNLOADED));
         expect(await getState(kept)).toBe(CoreConstants.DOWNLOADED);
+    });
+
+    it.each([
+        { title: 'the same file', time: 1000, isFetched: false },
+        { title: 'a newer one of the same name', time: 1010, isFetched: true },
+        { title: 'an older one of the same name', time: 990, size: 3, isFetched: true },
+        { title: 'one that it tells nothing about', isFetched: true },
+        { title: 'no such file any more', status: 404, isFetched: false },
+    ])('are fetched from the site unless the device has the same ones: the site has $title', async expected => {
+        const { isFetched, size = 'content of film.mp4'.length, status, time } = expected;
+        const film = onSite('film.mp4');
+        await CoreFilepool.removeFileByUrl(pool.siteId, film.fileurl!);
+        await CoreFilepool.downloadUrl(pool.siteId, film.fileurl!, false, undefined, undefined, 1000);
+        const headers = time && {
+            'Last-Modified': new Date(time * 1000).toUTCString(),
+            'Content-Length': String(size),
+        };
+        pool.network.answer = request =>
+            request.method === 'HEAD' && request.url.includes('film.mp4')
+                ? { status, headers: headers || undefined }
+                : server.answer(request);
+        const download = vi.spyOn(transfer, 'download');
+
+        const id = await CoreFileUploader.uploadOrReuploadFiles([film, await write(`tmp/${expected.title}.txt`)]);
+        expect(areas.get(id)).toMatchObject({ 'film.mp4': 'content of film.mp4' });
+        expect(download).toHaveBeenCalledTimes(isFetched ? 1 : 0);
+        download.mockRestore();
+    });
+
+    it('are refused if neither the site nor the device has one of them', async () => {
+        pool.network.answer = request => (request.method === 'HEAD' ? { status: 404 } : server.answer(request));
+        const files = [onSite('gone.txt'), await write('tmp/h/new.txt')];
+
+        await expect(CoreFileUploader.uploadOrReuploadFiles(files)).rejects.toBeInstanceOf(CoreOutdatedWorkError);
+        pool.network.answer = server.answer;
     });
 
     it('go on where a try has ended, unless the list is another one', async () => {

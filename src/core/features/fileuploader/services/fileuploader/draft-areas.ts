@@ -13,6 +13,7 @@ import type { DraftFileReference, DraftUploadResult, UploadOptions, UploadWatch 
 import { DraftMemory } from './draft-memory';
 import { getFreeNames } from './free-names';
 import { getFileUploadOptions } from './names';
+import { renewRecord } from './site-files';
 
 /** What the site answers for a form without files. */
 const NO_FILES_DRAFT_ID = 1;
@@ -50,20 +51,21 @@ export async function uploadOrReuploadFile(
 ): Promise<number> {
     const options = getUploadOptions(CoreFile.getFileName(file) ?? '', itemId);
 
-    return sendFile(file, options, component, componentId, siteId);
+    return sendFile(await renewRecord(file, siteId), options, component, componentId, siteId);
 }
 
 export async function uploadOrReuploadFiles(
-    files: readonly FileItem[],
+    list: readonly FileItem[],
     component?: string,
     componentId?: string | number,
     siteId = CoreSites.getCurrentSiteId(),
     { onProgress, signal }: UploadWatch = {},
 ): Promise<number> {
-    if (!files.length) {
+    if (!list.length) {
         return NO_FILES_DRAFT_ID;
     }
 
+    const files = await Promise.all(list.map(file => renewRecord(file, siteId)));
     const names = getFreeNames(files, file => !valueIsFileEntry(file));
     const memory = await DraftMemory.open(files, siteId);
     let { itemId } = memory;
@@ -134,8 +136,6 @@ async function sendFile(
 
     const url = getFileUrl(file);
     const state = await CoreFilepool.getFileStateByUrl(siteId, url, file.timemodified);
-    // Whoever leaves a file as it is wants what the site has now. The device may have an older copy.
-    await CoreFilepool.invalidateFileByUrl(siteId, url);
     const path = await CoreFilepool.downloadUrl(
         siteId,
         url,
