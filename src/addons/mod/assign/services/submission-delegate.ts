@@ -116,6 +116,14 @@ export interface AssignSubmissionPluginHandler extends DelegateHandler {
         plugin: AssignPluginRecord,
         siteId?: string,
     ): RemoteFileInfo[] | Promise<RemoteFileInfo[]>;
+
+    /** Fetches what the plug-in needs beside its files. */
+    prefetch?(
+        assign: AssignRecord,
+        submission: AssignSubmissionRecord,
+        plugin: AssignPluginRecord,
+        siteId?: string,
+    ): Promise<void>;
 }
 
 type Arguments<Name extends keyof AssignSubmissionPluginHandler> =
@@ -185,6 +193,10 @@ export class AddonModAssignSubmissionDelegateService extends AddonModAssignPlugi
 
     async getPluginFiles(...args: Arguments<'getPluginFiles'>): Promise<RemoteFileInfo[]> {
         return (await this.ask<RemoteFileInfo[]>(args[2], 'getPluginFiles', args)) ?? [];
+    }
+
+    async prefetch(...args: Arguments<'prefetch'>): Promise<void> {
+        await this.ask(args[2], 'prefetch', args);
     }
 }
 

@@ -71,4 +71,8 @@ export class AddonModAssignDefaultSubmissionHandler implements Required<AssignSu
     getPluginFiles(): RemoteFileInfo[] | Promise<RemoteFileInfo[]> {
         return [];
     }
+
+    async prefetch(): Promise<void> {
+        // Nothing is needed.
+    }
 }

@@ -33,11 +33,22 @@ describe('The download of an assignment', () => {
                                   ],
                               },
                           },
+                          previousattempts: [
+                              {
+                                  attemptnumber: 0,
+                                  feedbackplugins: [
+                                      {
+                                          type: 'file',
+                                          fileareas: [{ area: 'feedback_files', files: [getFile('marked.pdf')] }],
+                                      },
+                                  ],
+                              },
+                          ],
                       },
         });
         await signIn();
 
         const files = await AddonModAssignPrefetchHandler.getFiles({ id: MODULE, instance: ASSIGN } as never, COURSE);
-        expect(files.map(({ filename }) => filename)).toEqual(['essay.pdf']);
+        expect(files.map(({ filename }) => filename)).toEqual(['essay.pdf', 'marked.pdf']);
     });
 });

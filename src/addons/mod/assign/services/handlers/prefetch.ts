@@ -25,6 +25,9 @@ interface Work {
     /** What the student has got for it. */
     feedback: AssignPluginRecord[];
 
+    /** The same for earlier attempts. */
+    earlierFeedback: AssignPluginRecord[];
+
     /** What students get to work with. */
     attachments: RemoteFileInfo[];
 }
@@ -195,7 +198,7 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         return [...new Map(lists.flat().map(row => [row.submitid, row])).values()];
     }
 
-    /** Downloads what somebody has handed in and got for it, and what the plug-ins of the feedback need beside its files. */
+    /** Downloads what somebody has handed in and got for it, and what the plug-ins need beside their files. */
     private async prefetchSubmission(
         assign: AssignRecord,
         module: CourseModuleRecord,
@@ -203,6 +206,7 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
         isGrader: boolean,
     ): Promise<void> {
         const { AddonModAssignFeedbackDelegate } = await import('../feedback-delegate');
+        const { AddonModAssignSubmissionDelegate } = await import('../submission-delegate');
         const service = await this.loadService();
         const work = await this.readWork(assign, options);
         const hasComment = work.feedback.some(plugin => service.getSubmissionPluginText(plugin));
@@ -214,6 +218,9 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
                 ignoreRefusal(service.getSubmissionStatus(assign.id, { ...options, filter: false })),
             this.getSubmissionFiles(assign, work, isGrader, options.siteId).then(files =>
                 this.addToQueue(files, module, options.siteId),
+            ),
+            ...(work.submission?.plugins ?? []).map(plugin =>
+                AddonModAssignSubmissionDelegate.prefetch(assign, work.submission!, plugin, options.siteId),
             ),
             ...(work.submission ? work.feedback : []).map(plugin =>
                 AddonModAssignFeedbackDelegate.prefetch(assign, work.submission!, plugin, options.siteId),
@@ -232,6 +239,7 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
             return {
                 submission: service.getSubmissionObjectFromAttempt(assign, status.lastattempt),
                 feedback: status.feedback?.plugins ?? [],
+                earlierFeedback: (status.previousattempts ?? []).flatMap(({ feedbackplugins = [] }) => feedbackplugins),
                 attachments: [...intro, ...activity],
             };
         } catch (error) {
@@ -239,13 +247,13 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
                 throw error;
             }
 
-            return { feedback: [], attachments: [] };
+            return { feedback: [], earlierFeedback: [], attachments: [] };
         }
     }
 
     private async getSubmissionFiles(
         assign: AssignRecord,
-        { submission, feedback, attachments }: Work,
+        { submission, feedback, earlierFeedback, attachments }: Work,
         isGrader: boolean,
         siteId?: string,
     ): Promise<RemoteFileInfo[]> {
@@ -258,7 +266,7 @@ export class AddonModAssignPrefetchHandlerService extends CoreCourseActivityPref
             submission ? plugins.map(plugin => delegate.getPluginFiles(assign, submission, plugin, siteId)) : [];
         const files = await Promise.all([
             ...getFiles(submission?.plugins, AddonModAssignSubmissionDelegate),
-            ...getFiles(feedback, AddonModAssignFeedbackDelegate),
+            ...getFiles([...feedback, ...earlierFeedback], AddonModAssignFeedbackDelegate),
         ]);
 
         return [...(isGrader ? [] : attachments), ...files.flat()];

@@ -1,6 +1,9 @@
 import { Injectable, type Type } from '@angular/core';
+import { ASSIGN_COMMENTS_AREA } from '@core/site-protocol/assign';
+import { ASSIGNMENT_COMMENTS_COMPONENT } from '@core/site-protocol/comments';
 import { makeSingleton } from '@core/singletons/singletons';
-import type { AssignPluginRecord } from '../../services/types';
+import { ignoreErrors } from '@core/utils/promises';
+import type { AssignPluginRecord, AssignRecord, AssignSubmissionRecord } from '../../services/types';
 import { AddonModAssignOwnSubmissionHandler } from '../own-handler';
 
 /** Comments on a submission. They are sent by themselves, so they leave the submission as it is. */
@@ -15,6 +18,30 @@ export class AddonModAssignSubmissionCommentsHandlerService extends AddonModAssi
 
     isEmpty(): boolean {
         return true;
+    }
+
+    async prefetch(
+        { cmid }: AssignRecord,
+        { id }: AssignSubmissionRecord,
+        _plugin: AssignPluginRecord,
+        siteId?: string,
+    ): Promise<void> {
+        const { CoreComments } = await import('@core/features/comments/services/comments');
+
+        if (id && !CoreComments.areCommentsDisabledInSite()) {
+            // The submission is worth having without them.
+            await ignoreErrors(
+                CoreComments.getComments(
+                    'module',
+                    cmid,
+                    ASSIGNMENT_COMMENTS_COMPONENT,
+                    id,
+                    ASSIGN_COMMENTS_AREA,
+                    0,
+                    siteId,
+                ),
+            );
+        }
     }
 }
 

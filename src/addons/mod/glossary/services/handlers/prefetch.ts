@@ -5,7 +5,7 @@ import type { CourseModuleRecord } from '@core/features/course/services/types';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { CoreFilepool } from '@core/services/filepool';
 import { makeSingleton } from '@core/singletons/singletons';
-import { allPromises } from '@core/utils/promises';
+import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { GLOSSARY_COMPONENT } from '../../component';
 import type { AddonModGlossaryProvider } from '../glossary';
 import type { GlossaryEntry, GlossaryRecord } from '../types';
@@ -49,6 +49,8 @@ export class AddonModGlossaryPrefetchHandlerService extends CoreCourseActivityPr
         const { id, browsemodes = [] } = glossary;
         const entries = await service.fetchAllEntries(page => service.getEntriesByLetter(id, page), options);
         const files = this.getFilesFromGlossaryAndEntries(module, glossary, entries);
+        const { CoreComments } = await import('@core/features/comments/services/comments');
+        const hasComments = !!glossary.allowcomments && !CoreComments.areCommentsDisabledInSite();
 
         await allPromises([
             browsemodes.includes('cat') &&
@@ -60,6 +62,20 @@ export class AddonModGlossaryPrefetchHandlerService extends CoreCourseActivityPr
             ),
             service.getAllCategories(id, options),
             CoreFilepool.addFilesToQueue(siteId, files, this.component, module.id),
+            // The entries are worth having without them.
+            ...(hasComments ? entries : []).map(entry =>
+                ignoreErrors(
+                    CoreComments.getComments(
+                        'module',
+                        module.id,
+                        'mod_glossary',
+                        entry.id,
+                        'glossary_entry',
+                        0,
+                        siteId,
+                    ),
+                ),
+            ),
         ]);
     }
 
