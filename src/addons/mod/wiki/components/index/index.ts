@@ -19,6 +19,7 @@ import { CoreTagListComponent } from '@core/features/tag/components/tag-list/tag
 import { CoreTag } from '@core/features/tag/services/tag';
 import { CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
+import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -108,6 +109,11 @@ export class AddonModWikiIndexComponent
             offlinePage?.cachedcontent ??
             (onlinePage?.cachedcontent ?? '').trim().replaceAll('href="edit.php', `href="${editUrl}`)
         );
+    }
+
+    /** A page that waits is changed on the device, and one that the site has only there. */
+    protected get isWithinReach(): boolean {
+        return !this.onlinePage || CoreNetwork.isOnline();
     }
 
     protected getIndex(): number {

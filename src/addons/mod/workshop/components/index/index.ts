@@ -279,7 +279,8 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
             this.canEdit = submits && (own ? access.modifyingsubmissionallowed : access.creatingsubmissionallowed);
             this.publishedSubmissions = phase === PHASE_CLOSED ? submissions.filter(({ published }) => published) : [];
             this.instructions = getInstructions(workshop);
-            this.isIncomplete = isIncomplete;
+            // Before it begins, participants need nothing of what is missing.
+            this.isIncomplete = isIncomplete && (phase > PHASE_SETUP || !!access.canswitchphase);
             this.description = workshop.intro;
             void this.readAuthors([...this.publishedSubmissions, ...reviews.map(review => review.submission)]);
             this.loader.choice.groupId = groupInfo
