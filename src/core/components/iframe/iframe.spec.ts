@@ -148,8 +148,8 @@ it.each([
 
 describe('in full screen', () => {
     const isFullscreen = (): boolean => document.body.classList.contains('core-iframe-fullscreen');
-    const post = (data: string, source = getFrame().contentWindow): boolean =>
-        window.dispatchEvent(new MessageEvent('message', { data, source }));
+    const post = (data: string, source = getFrame().contentWindow, origin = ''): boolean =>
+        window.dispatchEvent(new MessageEvent('message', { data, source, origin }));
 
     beforeEach(async () => {
         show({ src: `${location.origin}/_fs/files/a.html`, showFullscreenOnToolbar: 'true' });
@@ -171,6 +171,22 @@ describe('in full screen', () => {
 
         component.instance.toggleFullscreen();
         expect(openFrame.post).toHaveBeenCalledExactlyOnceWith('enterFullScreen');
+    });
+
+    it.each([
+        { src: 'SITE/mod/page/view.php', sender: 'SITE', isAllowed: true },
+        { src: 'SITE/mod/page/view.php', sender: 'https://other.example', isAllowed: false },
+        { src: 'https://other.example/', sender: 'https://other.example', isAllowed: false },
+        { src: 'https://other.example/', sender: 'SITE', isAllowed: false },
+    ])('lets the page of $sender in $src have the screen: $isAllowed', async ({ src, sender, isAllowed }) => {
+        const { url } = accounts.server;
+        show({ src: src.replace('SITE', url), allowAutoLogin: false });
+        await vi.waitFor(() => expect(getAddress()).toBe(src.replace('SITE', url)));
+
+        post('enterFullScreen', getFrame().contentWindow, sender.replace('SITE', new URL(url).origin));
+        expect(isFullscreen()).toBe(isAllowed);
+        post('exitFullScreen');
+        expect(isFullscreen()).toBe(false);
     });
 
     it.each([

@@ -72,7 +72,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Lets the page itself take the whole screen. */
     @Input({ transform: toBoolean }) allowFullscreen = false;
 
-    /** Adds a button to the header that gives the page more room. The page can ask for it too. */
+    /** Adds a button to the header that gives the page more room. Pages of the site can ask for it too. */
     @Input({ transform: toBoolean }) showFullscreenOnToolbar = false;
 
     /** Gives the page more room when the device is turned on its side. */
@@ -392,9 +392,18 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         }
 
         // Pages below this one may have frames too.
-        if (contentWindow && (source === contentWindow || isFrameInside(source, contentWindow))) {
+        const isInside = !!contentWindow && (source === contentWindow || isFrameInside(source, contentWindow));
+        if (isInside && (data === 'exitFullScreen' || this.isSitePage(origin))) {
             this.switchFullscreen(data);
         }
+    }
+
+    /** In full screen nothing tells whose page it is, so a stranger's page could pose as the app. */
+    private isSitePage(sender: string): boolean {
+        const site = parseWebAddress(CoreSites.getCurrentSite()?.getURL() ?? '')?.origin;
+
+        // Files of the device have no address of the network.
+        return !this.origin || (this.origin === site && sender === site);
     }
 
     private switchFullscreen(message: unknown): void {
