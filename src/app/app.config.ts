@@ -9,7 +9,7 @@ import {
     type Provider,
     provideZoneChangeDetection,
 } from '@angular/core';
-import { provideRouter, RouteReuseStrategy, ROUTES, withRouterConfig } from '@angular/router';
+import { provideRouter, RouteReuseStrategy, ROUTES, UrlSerializer, withRouterConfig } from '@angular/router';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { NavController } from '@ionic/angular/nav-controller';
 import { isPlatform } from '@ionic/core/components';
@@ -18,6 +18,7 @@ import { corePageTransition } from '@core/classes/page-transition';
 import { getDatabaseProviders } from '@core/services/database';
 import { CoreHistoryService } from '@core/services/navigator/history';
 import { CoreNavController } from '@core/services/navigator/nav-controller';
+import { TextUrlSerializer } from '@core/services/navigator/url-serializer';
 import { CoreSitesProvider } from '@core/services/sites';
 import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
@@ -60,6 +61,7 @@ export const appConfig: ApplicationConfig = {
         { provide: XhrFactory, useValue: { build: createRequest } },
         // A page that refuses to be left keeps its entry in the browser's history.
         provideRouter(routes, withRouterConfig({ canceledNavigationResolution: 'computed' })),
+        { provide: UrlSerializer, useClass: TextUrlSerializer },
         { provide: LocationStrategy, useExisting: CoreHistoryService },
         { provide: NavController, useClass: CoreNavController },
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },

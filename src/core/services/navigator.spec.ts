@@ -1,5 +1,11 @@
 import { ApplicationRef, Component, createComponent, EnvironmentInjector } from '@angular/core';
-import { provideRouter, Router as AngularRouter, RouteReuseStrategy, type Routes } from '@angular/router';
+import {
+    provideRouter,
+    Router as AngularRouter,
+    RouteReuseStrategy,
+    type Routes,
+    UrlSerializer,
+} from '@angular/router';
 import { IonRouterOutlet } from '@ionic/angular/ion-router-outlet';
 import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreEvents } from '@core/singletons/events';
@@ -12,7 +18,9 @@ import { FakeSite } from '../../testing/unit/fake-site';
 import { FakeNetwork } from '../../testing/unit/network';
 import { getDatabaseProviders } from './database';
 import { CoreNavigator } from './navigator';
+import { getUserChoice } from './navigator/choice';
 import { CoreMainMenuTabs, type MainMenuTab, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
+import { TextUrlSerializer } from './navigator/url-serializer';
 import { CoreNetwork } from './network';
 import { CoreScreen } from './screen';
 import { CoreSites } from './sites';
@@ -71,6 +79,7 @@ describe('CoreNavigator', () => {
         network.provider,
         provideRouter(routes),
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
+        { provide: UrlSerializer, useClass: TextUrlSerializer },
         ...getDatabaseProviders(),
         { provide: CoreMainMenuTabs, useValue: mainMenu },
     ]);
@@ -251,6 +260,17 @@ describe('CoreNavigator', () => {
 
             expect(setItem).toHaveBeenCalled();
             expect(CoreNavigator.getRouteParam('course')).toEqual({ id: 5 });
+        });
+
+        it('of an address are texts, never what the app itself has passed', async () => {
+            await app.injector.get(AngularRouter).navigateByUrl('/main/home/course/5?choice=a&choice=b&course=c');
+
+            expect(CoreNavigator.getRouteParam('choice')).toBe('b');
+            expect(CoreNavigator.getRouteObjectParam('course')).toBeUndefined();
+            expect(getUserChoice()).toBeUndefined();
+
+            await CoreNavigator.navigate('grades', { params: { choice: { after: 1 } } });
+            expect(getUserChoice()).toEqual({ after: 1 });
         });
 
         it('are read as numbers and booleans', async () => {

@@ -333,6 +333,16 @@ export class CoreNavigatorService {
         return this.objectParams.take(value, CoreSites.getCurrentSiteId()) as T | undefined;
     }
 
+    /**
+     * An object that another page of the app has passed, such as a record that the new page needn't read again. Nothing if the
+     * address has a text of that name: anybody can write a link.
+     */
+    getRouteObjectParam<T extends object>(name: string, options?: RouteOptions): T | undefined {
+        const value = this.getRouteParam<unknown>(name, options);
+
+        return value instanceof Object ? (value as T) : undefined;
+    }
+
     getRouteNumberParam(name: string, options?: RouteOptions): number | undefined {
         const value = this.getRouteParam<string | number>(name, options);
         const number = Number(value);

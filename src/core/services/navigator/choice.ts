@@ -7,7 +7,5 @@ import { CoreNavigator, type RouteOptions } from '../navigator';
  * Pages receive it as the parameter `choice`.
  */
 export function getUserChoice<T extends object>(options?: RouteOptions): T | undefined {
-    const choice = CoreNavigator.getRouteParam<unknown>('choice', options);
-
-    return choice instanceof Object ? (choice as T) : undefined;
+    return CoreNavigator.getRouteObjectParam<T>('choice', options);
 }

@@ -329,7 +329,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     private async showStored(): Promise<void> {
-        await this.discussion.loadStored(CoreNavigator.getRouteParam<ConversationSummary>('conversation'));
+        await this.discussion.loadStored(CoreNavigator.getRouteObjectParam<ConversationSummary>('conversation'));
         await Promise.all([this.loadDraft(), this.discussion.loadRefused()]);
     }
 

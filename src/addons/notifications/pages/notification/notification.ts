@@ -80,10 +80,10 @@ export class AddonNotificationsNotificationPage implements OnInit, OnDestroy {
         const { route } = this;
 
         try {
-            this.id = CoreNavigator.getRouteNumberParam('id', { route });
-            this.record = this.id
-                ? CoreNavigator.getRouteParam('notification', { route })
-                : CoreNavigator.getRequiredRouteParam('notification', { route });
+            this.record = CoreNavigator.getRouteObjectParam('notification', { route });
+            this.id = this.record
+                ? CoreNavigator.getRouteNumberParam('id', { route })
+                : CoreNavigator.getRequiredRouteNumberParam('id', { route });
         } catch (error) {
             this.loader.leave(error);
         }

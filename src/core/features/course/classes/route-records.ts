@@ -11,15 +11,12 @@ import type { CourseAnyRecord, CourseModuleRecord } from '../services/types';
 // Pages are given these records when they open. A link, or an address that somebody has kept, tells only the ids.
 
 export async function getCourseOfRoute(options?: RouteOptions): Promise<CourseAnyRecord> {
-    const course = CoreNavigator.getRouteParam<CourseAnyRecord>('course', options);
+    const course = CoreNavigator.getRouteObjectParam<CourseAnyRecord>('course', options);
     if (course?.id) {
         return course;
     }
 
-    const courseId = CoreNavigator.getRouteNumberParam('courseId', options);
-    if (!courseId) {
-        return CoreNavigator.getRequiredRouteParam('course', options);
-    }
+    const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId', options);
 
     try {
         return (await CoreCourseHelper.getCourse(courseId)).course;
@@ -29,14 +26,12 @@ export async function getCourseOfRoute(options?: RouteOptions): Promise<CourseAn
 }
 
 export async function getModuleOfRoute(courseId: number, options?: RouteOptions): Promise<CourseModuleRecord> {
-    const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module', options);
+    const module = CoreNavigator.getRouteObjectParam<CourseModuleRecord>('module', options);
     if (module?.id) {
         return module;
     }
 
-    const moduleId = CoreNavigator.getRouteNumberParam('cmId', options);
-
-    return moduleId ? CoreCourse.getModule(moduleId, courseId) : CoreNavigator.getRequiredRouteParam('module', options);
+    return CoreCourse.getModule(CoreNavigator.getRequiredRouteNumberParam('cmId', options), courseId);
 }
 
 /**

@@ -6,7 +6,7 @@ import { CoreSites } from '@core/services/sites';
 export class CoreMainMenuDeepLinkManager {
     private url = CoreNavigator.getRouteParam('urlToOpen');
     private path = CoreNavigator.getRouteParam('redirectPath');
-    private readonly options = CoreNavigator.getRouteParam<NavigationOptions>('redirectOptions');
+    private readonly options = CoreNavigator.getRouteObjectParam<NavigationOptions>('redirectOptions');
 
     /** Does nothing from the second time on. */
     treatLink(): void {

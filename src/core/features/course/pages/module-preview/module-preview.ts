@@ -74,7 +74,7 @@ export class CoreCourseModulePreviewPage {
 
     private async readModule(isRefresh: boolean): Promise<ShowContent> {
         const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
-        const section = this.section ?? CoreNavigator.getRouteParam<CourseSectionRecord>('section');
+        const section = this.section ?? CoreNavigator.getRouteObjectParam<CourseSectionRecord>('section');
         const module = this.module
             ? await CoreCourse.getModule(this.module.id, courseId, section?.id)
             : await getModuleOfRoute(courseId);

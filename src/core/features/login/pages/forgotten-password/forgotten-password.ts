@@ -21,7 +21,7 @@ import { getRouteSiteUrl } from '../../services/login-helper/site-url';
 })
 export class CoreLoginForgottenPasswordPage implements OnInit {
     protected readonly siteUrl = getRouteSiteUrl();
-    protected readonly siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+    protected readonly siteConfig = CoreNavigator.getRouteObjectParam<SitePublicConfig>('siteConfig');
     protected readonly logoUrl = this.siteConfig && CoreLoginHelper.getLogoUrl(this.siteConfig);
 
     readonly form = new FormGroup({

@@ -7,7 +7,7 @@ import { CoreObject } from '@core/singletons/object';
 /** Where the user was going when a page for signing in came in between; nothing when nowhere. */
 export function getRedirectData(params?: Params): SiteRedirectData | undefined {
     const redirectPath = CoreNavigator.getRouteParam('redirectPath', { params });
-    const redirectOptions = CoreNavigator.getRouteParam<object>('redirectOptions', { params });
+    const redirectOptions = CoreNavigator.getRouteObjectParam<object>('redirectOptions', { params });
     const urlToOpen = CoreNavigator.getRouteParam('urlToOpen', { params });
 
     if (!redirectPath && !urlToOpen) {

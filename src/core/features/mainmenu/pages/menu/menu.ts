@@ -264,7 +264,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnInit, OnDestroy {
             ? {
                   urlToOpen: CoreNavigator.getRouteParam('urlToOpen'),
                   redirectPath: CoreNavigator.getRouteParam('redirectPath'),
-                  redirectOptions: CoreNavigator.getRouteParam<NavigationOptions>('redirectOptions'),
+                  redirectOptions: CoreNavigator.getRouteObjectParam<NavigationOptions>('redirectOptions'),
               }
             : {};
 

@@ -43,7 +43,7 @@ export class CoreSharedFilesListPage implements OnInit {
 
     ngOnInit(): void {
         this.siteId = CoreNavigator.getRouteParam('siteId');
-        this.mimetypes = CoreNavigator.getRouteParam('mimetypes');
+        this.mimetypes = CoreNavigator.getRouteObjectParam('mimetypes');
         this.manage = !!CoreNavigator.getRouteBooleanParam('manage');
         this.path = CoreNavigator.getRouteParam('path') ?? '';
         this.showSitePicker = !CoreNavigator.getRouteParam('hideSitePicker');

@@ -120,11 +120,12 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
         this.currentSite = CoreSites.getRequiredCurrentSite();
         this.siteHomeId = this.currentSite.getSiteHomeId();
 
-        const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+        const module = CoreNavigator.getRouteObjectParam<CourseModuleRecord>('module');
         if (module) {
-            const modParams = CoreNavigator.getRouteParam<Params>('modParams');
+            const modParams = CoreNavigator.getRouteObjectParam<Params>('modParams');
             const modNavOptions =
-                CoreNavigator.getRouteParam<NavigationOptions>('modNavOptions') ?? (modParams && { params: modParams });
+                CoreNavigator.getRouteObjectParam<NavigationOptions>('modNavOptions') ??
+                (modParams && { params: modParams });
 
             void CoreCourseHelper.openModule(module, this.siteHomeId, { modNavOptions });
         }

@@ -23,12 +23,12 @@ export class CoreSitePluginsContentPage extends CoreSitePluginsPage implements O
     protected readonly method = CoreNavigator.getRouteParam<string>('method') ?? '';
     /** A text, or the key of one of the plug-in's own. */
     protected readonly title = CoreNavigator.getRouteParam<string>('title') ?? '';
-    protected readonly args = CoreNavigator.getRouteParam<ContentArguments>('args');
-    protected readonly initResult = CoreNavigator.getRouteParam<PluginContentResult>('initResult');
-    protected readonly preSets = CoreNavigator.getRouteParam<WSPreSets>('preSets');
+    protected readonly args = CoreNavigator.getRouteObjectParam<ContentArguments>('args');
+    protected readonly initResult = CoreNavigator.getRouteObjectParam<PluginContentResult>('initResult');
+    protected readonly preSets = CoreNavigator.getRouteObjectParam<WSPreSets>('preSets');
     protected readonly canRefresh = !isFalseOrZero(CoreNavigator.getRouteParam('ptrEnabled'));
     /** A copy: the page that opened this one may have given its own, and goes on with it. */
-    protected readonly data = { ...CoreNavigator.getRouteParam<Record<string, unknown>>('jsData') };
+    protected readonly data = { ...CoreNavigator.getRouteObjectParam<Record<string, unknown>>('jsData') };
     protected isTitleKnown = false;
     /** The tabs of the home page stand below its header. */
     protected readonly hasOwnHeader = !inject(ActivatedRoute).snapshot.data['isTab'];

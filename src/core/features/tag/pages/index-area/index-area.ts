@@ -37,7 +37,7 @@ export class CoreTagIndexAreaPage extends CoreTagQuery implements OnInit {
         this.loader.follow(params => {
             this.readQuery(params);
             // After a reload only the address is left.
-            const area = CoreNavigator.getRouteParam<Partial<TagArea>>('area', { params });
+            const area = CoreNavigator.getRouteObjectParam<Partial<TagArea>>('area', { params });
             this.firstPage = area?.items && (area as TagArea);
         });
     }
