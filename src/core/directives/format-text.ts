@@ -33,6 +33,8 @@ import { createContent, createPlainContent, reachWideParts, showInParts } from '
 import { addMagnifyingGlasses, getElementWidth } from './format-text/images';
 import { SiteTextElements } from './format-text/elements';
 
+const HEADINGS = 'h1, h2, h3, ion-header';
+
 /**
  * Shows a text of the site: filtered, with its files from the device and its links opened by the app.
  *
@@ -68,8 +70,8 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
     /** The site gave the text unfiltered. */
     @Input() wsNotFiltered?: boolean | string;
 
-    /** Only what the site makes of a quiz question may hold form fields. */
-    @Input() kind: SiteHtmlKind = 'text';
+    /** What the text may hold. By default `notice` in headings and page headers, and `text` anywhere else. */
+    @Input() kind?: SiteHtmlKind;
 
     /** A longer text is folded, in pixels. */
     @Input() maxHeight?: number;
@@ -243,7 +245,7 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
         site: CoreSite | undefined,
         rendering: number,
     ): Promise<void> {
-        const content = options.clean ? createPlainContent(text) : await createContent(text, this.kind);
+        const content = options.clean ? createPlainContent(text) : await createContent(text, this.getKind());
         if (rendering !== this.rendering) {
             return;
         }
@@ -291,6 +293,10 @@ export class CoreFormatTextDirective implements OnChanges, OnDestroy {
 
         this.element.classList.remove('core-disable-media-adapt');
         await this.finishRender();
+    }
+
+    private getKind(): SiteHtmlKind {
+        return this.kind ?? (this.element.closest(HEADINGS) ? 'notice' : 'text');
     }
 
     private getOptions(): CoreFilterFormatTextOptions {

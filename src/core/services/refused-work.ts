@@ -6,6 +6,7 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { supportsInputKeyboard } from '@core/services/utils/dom/waiting';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -209,7 +210,10 @@ function showNews(news: RefusedWork[], siteId: string): Promise<HTMLIonAlertElem
         message:
             news.length > 1
                 ? Translate.instant('core.worksrefusedinfo', { count: news.length })
-                : Translate.instant('core.workrefusedinfo', { name: work.name, reason: work.reason }),
+                : Translate.instant('core.workrefusedinfo', {
+                      name: CoreTextUtils.escapeHTML(work.name),
+                      reason: work.reason,
+                  }),
         buttons: [
             { text: Translate.instant('core.close'), role: 'cancel' },
             // Who is there already sees it.

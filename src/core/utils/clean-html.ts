@@ -1,8 +1,9 @@
 /**
- * What a text may hold. `text` is anything that people wrote. `question` is the site's own rendering of a quiz question,
- * with the form of the learner's answer; nothing else may use it.
+ * What a text may hold. `text` is anything that people wrote. `notice` is a text in a place where the app itself speaks, such
+ * as a heading or an alert: it can embed no page, film or sound, which would seem to be the app's own. `question` is the site's
+ * own rendering of a quiz question, with the form of the learner's answer; nothing else may use it.
  */
-export type SiteHtmlKind = 'text' | 'question';
+export type SiteHtmlKind = 'text' | 'notice' | 'question';
 
 /** Tags that only set words. The purifier leaves them as they are, which takes it much longer. */
 const HARMLESS_TAGS =

@@ -10,7 +10,7 @@ import { CoreFormatTextDirective } from '@core/directives/format-text';
         <ion-item class="ion-text-wrap" lines="none">
             <ion-label>
                 @if (html) {
-                    <core-format-text [text]="content" />
+                    <core-format-text kind="notice" [text]="content" />
                 } @else {
                     <p>{{ content }}</p>
                 }

@@ -20,16 +20,16 @@ export interface RefusedWork {
     /** What it makes together with other rows of the item. Most are alone. */
     whole: string | null;
 
-    /** What it belongs to, as the user knows it. */
+    /** What it belongs to, as the user knows it, in plain text. */
     name: string;
 
     /** The action, in plain text: `label` of `OutboxItem`. Null when the row just saves the user's text. */
     label: string | null;
 
-    /** The site's word. HTML, like the two others. */
+    /** The site's word, as HTML. */
     reason: string;
 
-    /** What the user has written, to be read and copied. */
+    /** What the user has written, as HTML, to be read and copied. */
     text: string;
 
     /** Path of the page with its form. Nothing when that is gone. */

@@ -4,6 +4,7 @@ import { DomSanitizer } from '@core/singletons/angular';
 import { CorePhpCompat } from '@core/singletons/php-compat';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreUrl } from '@core/singletons/url';
+import type { SiteHtmlKind } from '@core/utils/clean-html';
 import * as errors from '@core/utils/error-texts';
 import type { RemoteFileInfo } from '../file-helper';
 import { CorePlatform } from '../platform';
@@ -25,6 +26,8 @@ export interface ViewTextOptions {
     contextLevel?: string;
     instanceId?: number;
     courseId?: number;
+    /** What the text may hold. */
+    kind?: SiteHtmlKind;
     displayCopyButton?: boolean;
     modalOptions?: Partial<ModalOptions>;
 }

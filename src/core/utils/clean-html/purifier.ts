@@ -43,6 +43,13 @@ const QUESTION_CONFIG: Config = {
     FORBID_TAGS: ['style', ...(CONFIG.FORBID_TAGS as string[]).filter(tag => !FIELDS.includes(tag))],
 };
 
+const NOTICE_CONFIG: Config = {
+    ...CONFIG,
+    FORBID_TAGS: [...(CONFIG.FORBID_TAGS as string[]), 'iframe', 'object', 'embed', 'video', 'audio'],
+};
+
+const CONFIGS: Record<SiteHtmlKind, Config> = { text: CONFIG, notice: NOTICE_CONFIG, question: QUESTION_CONFIG };
+
 /** What a frame may ask the device for. Camera, microphone and place would be asked for in the app's name. */
 const FRAME_FEATURES =
     /^(accelerometer|autoplay|clipboard-write|encrypted-media|fullscreen|gyroscope|picture-in-picture|web-share)$/;
@@ -96,7 +103,7 @@ export function purify(html: string, kind: SiteHtmlKind): DocumentFragment {
  */
 function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
     const purifier = createPurifier();
-    purifier.setConfig(kind === 'question' ? QUESTION_CONFIG : CONFIG);
+    purifier.setConfig(CONFIGS[kind]);
 
     purifier.addHook('beforeSanitizeElements', node => {
         if (node.nodeName === 'IFRAME') {
@@ -107,7 +114,7 @@ function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
             treatScript(node as HTMLScriptElement);
         } else if (/^style$/i.test(node.nodeName)) {
             isolateSheet(node as HTMLStyleElement);
-        } else if (node.nodeName === 'BUTTON' && kind === 'text') {
+        } else if (node.nodeName === 'BUTTON' && kind !== 'question') {
             // In a form of the app it would send it.
             (node as HTMLButtonElement).setAttribute('type', 'button');
         }
@@ -119,7 +126,7 @@ function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
         // Words come here too, and forms whose fields hide what is the form's own; the purifier removes those.
         const attributes = element.attributes instanceof NamedNodeMap ? [...element.attributes] : [];
         for (const { name, value } of attributes) {
-            if (!isAllowed(element, name, value)) {
+            if (!isAllowed(element, name, value, kind)) {
                 element.removeAttribute(name);
             } else if (name === 'style' && /[(\\]/.test(value)) {
                 element.setAttribute(name, cleanInlineStyle(value));
@@ -140,7 +147,7 @@ function createPurifierFor(kind: SiteHtmlKind): DOMPurify {
 }
 
 /** What the purifier itself doesn't know or mind. */
-function isAllowed(element: Element, name: string, value: string): boolean {
+function isAllowed(element: Element, name: string, value: string, kind: SiteHtmlKind): boolean {
     switch (name) {
         case 'id':
             return !GLOBALS.test(value);
@@ -154,6 +161,12 @@ function isAllowed(element: Element, name: string, value: string): boolean {
             return element.nodeName !== 'ION-ICON' || /^assets\/[\w/-]+\.svg$/.test(value);
         case 'data-app-url':
             return WEB_ADDRESS.test(value);
+        case 'data-player-src':
+            // Marks the place of an interactive content, which is shown in a frame.
+            return kind !== 'notice';
+        case 'data-setup':
+            // Options of the media player, which can name a script to load. The app passes its own.
+            return false;
         case 'onclick':
             keepWindow(element, value);
 

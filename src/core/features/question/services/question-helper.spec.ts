@@ -162,7 +162,12 @@ describe('The HTML of a question', () => {
             element.querySelector('a')?.dispatchEvent(new KeyboardEvent(type, { key: 'Enter' })),
         );
 
-        expect(viewText.mock.calls.map(([, text]) => text)).toEqual(['Yes', 'Right', 'Half', 'Half']);
+        // Only what the site has cleaned can embed a page.
+        expect(viewText.mock.calls.map(([, text, options]) => [text, options?.kind])).toEqual([
+            ['Yes', 'notice'],
+            ['Right', undefined],
+            ...[1, 2].map(() => ['Half', 'notice']),
+        ]);
         viewText.mockRestore();
     });
 });

@@ -104,7 +104,7 @@ export class Alerts {
 
 /** The screen kit shows text alone. Elements are added here. */
 async function createAlert(options: AlertOptions): Promise<HTMLIonAlertElement> {
-    const content = await cleanHtml(String(options.message ?? ''));
+    const content = await cleanHtml(String(options.message ?? ''), 'notice');
     const isText = !content.childElementCount;
     const alert = await AlertController.create({ ...options, message: isText ? (content.textContent ?? '') : '' });
 

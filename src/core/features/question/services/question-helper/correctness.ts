@@ -3,6 +3,7 @@ import { CoreTextUtils, type ViewTextOptions } from '@core/services/utils/text';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreIcons } from '@core/singletons/icons';
 import { Translate } from '@core/singletons/translate';
+import type { SiteHtmlKind } from '@core/utils/clean-html';
 import type { QuestionCorrectness } from '../types';
 
 export type CorrectnessName = 'incorrect' | 'correct' | 'partiallycorrect';
@@ -81,7 +82,7 @@ export function treatCorrectnessIconsClicks(element: HTMLElement, options: ViewT
     const title = Translate.instant('core.question.feedback');
 
     for (const icon of element.querySelectorAll<HTMLElement>(`ion-icon.${ICON_CLASS}`)) {
-        const { target, feedback } = findFeedback(icon);
+        const { target, feedback, kind } = findFeedback(icon);
         if (!target || !feedback) {
             continue;
         }
@@ -89,7 +90,7 @@ export function treatCorrectnessIconsClicks(element: HTMLElement, options: ViewT
         CoreDom.initializeClickableElementA11y(target, event => {
             event.preventDefault();
             event.stopPropagation();
-            void CoreTextUtils.viewText(title, feedback, options);
+            void CoreTextUtils.viewText(title, feedback, { ...options, kind });
         });
     }
 }
@@ -130,10 +131,11 @@ function createIcon(name: CorrectnessName, title: string): HTMLElement {
     return icon;
 }
 
-function findFeedback(icon: HTMLElement): { target?: HTMLElement; feedback?: string } {
+function findFeedback(icon: HTMLElement): { target?: HTMLElement; feedback?: string; kind?: SiteHtmlKind } {
     const parent = icon.parentElement;
     if (parent?.matches('button, a') && parent.dataset['toggle'] === 'popover') {
-        return { target: parent, feedback: parent.dataset['content'] };
+        // Sites don't clean what attributes hold, and the button can be part of somebody's answer.
+        return { target: parent, feedback: parent.dataset['content'], kind: 'notice' };
     }
 
     return icon.hasAttribute('tappable')

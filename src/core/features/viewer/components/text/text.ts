@@ -7,6 +7,7 @@ import { CoreMimetypeUtils } from '@core/services/utils/mimetype';
 import type { ViewTextOptions } from '@core/services/utils/text';
 import { CoreUtils } from '@core/services/utils/utils';
 import { ModalController } from '@core/singletons/ionic';
+import type { SiteHtmlKind } from '@core/utils/clean-html';
 
 /** Shows a text in full, with its files. `CoreTextUtils.viewText` opens it. */
 @Component({
@@ -24,6 +25,7 @@ export class CoreViewerTextComponent implements ViewTextOptions {
     @Input() contextLevel?: string;
     @Input() instanceId?: number;
     @Input() courseId?: number;
+    @Input() kind?: SiteHtmlKind;
     @Input() displayCopyButton = false;
 
     async closeModal(): Promise<void> {
