@@ -87,7 +87,10 @@ const HARMLESS_FUNCTIONS = new RegExp(
     'i',
 );
 
-const STRINGS = /"[^"\\\n]*(?:\\[^][^"\\\n]*)*"|'[^'\\\n]*(?:\\[^][^'\\\n]*)*'/g;
+// These match wherever a string or a word begins, also if its end is missing. Otherwise the search would begin again at each
+// of its characters, which takes minutes for a long one.
+const STRINGS = /"[^"\\\n]*(?:\\[^][^"\\\n]*)*("?)|'[^'\\\n]*(?:\\[^][^'\\\n]*)*('?)/g;
+const WORDS = /[^\s"(),:;/*+]+\(?|\(/g;
 
 /** Tables on narrow screens show the names of their columns so. */
 const SHOWN_WORDS = /\battr\((?:data-[\w-]+|title|alt|aria-label)\)/g;
@@ -110,11 +113,17 @@ function writeDeclarations(style: CSSStyleDeclaration, source = ON_DEVICE): stri
 
 function loadsOnly(source: RegExp, declarations: string): boolean {
     const rest = declarations
-        .replace(STRINGS, string => (source.test(string.slice(1)) ? '"loaded"' : '""'))
+        .replace(STRINGS, (string, end1, end2) => {
+            if (!end1 && !end2) {
+                return string;
+            }
+
+            return source.test(string.slice(1)) ? '"loaded"' : '""';
+        })
         .replace(/\burl\("loaded"\)/g, ' ')
         .replace(SHOWN_WORDS, ' ');
-    const functions = [...rest.matchAll(/([^\s"(),:;/*+]*)\(/g)];
+    const functions = (rest.match(WORDS) ?? []).filter(word => word.endsWith('('));
 
     // The browser leaves variables as they were written. With a comment or an escape, they may mean something else than it seems.
-    return !/\\|'|\/\*/.test(rest) && functions.every(([, name]) => HARMLESS_FUNCTIONS.test(name));
+    return !/\\|'|\/\*/.test(rest) && functions.every(name => HARMLESS_FUNCTIONS.test(name.slice(0, -1)));
 }
