@@ -171,7 +171,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             return;
         }
 
-        this.discussion = CoreNavigator.getRouteParam<ForumDiscussionRecord>('discussion');
+        this.discussion = CoreNavigator.getRouteObjectParam<ForumDiscussionRecord>('discussion');
         this.order = CoreNavigator.getRouteNumberParam('parent') ? 'nested' : undefined;
         this.listeners = [
             CoreEvents.on(

@@ -161,7 +161,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
 
                 return;
             }
-            this.course = CoreNavigator.getRouteParam<SummaryCourse>('course');
+            this.course = CoreNavigator.getRouteObjectParam<SummaryCourse>('course');
         }
 
         const siteUrl = CoreSites.getRequiredCurrentSite().getURL();

@@ -137,10 +137,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
 
         // Each can be read only once.
         const selectedTab = CoreNavigator.getRouteParam('selectedTab');
-        const module = CoreNavigator.getRouteParam<CourseModuleRecord>('module');
+        const module = CoreNavigator.getRouteObjectParam<CourseModuleRecord>('module');
         this.isGuest = CoreNavigator.getRouteBooleanParam('isGuest');
-        const modNavOptions = CoreNavigator.getRouteParam<NavigationOptions>('modNavOptions');
-        const modParams = CoreNavigator.getRouteParam<Params>('modParams');
+        const modNavOptions = CoreNavigator.getRouteObjectParam<NavigationOptions>('modNavOptions');
+        const modParams = CoreNavigator.getRouteObjectParam<Params>('modParams');
         const sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         const sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.openModule = CoreNavigator.getRouteBooleanParam('openModule') ?? true;

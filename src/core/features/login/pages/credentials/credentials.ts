@@ -87,7 +87,7 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
 
         this.siteName = CoreNavigator.getRouteParam('siteName');
         this.logoUrl = CoreNavigator.getRouteParam('logoUrl');
-        const siteConfig = CoreNavigator.getRouteParam<SitePublicConfig>('siteConfig');
+        const siteConfig = CoreNavigator.getRouteObjectParam<SitePublicConfig>('siteConfig');
         // An address can hold any text in its place.
         this.siteConfig = typeof siteConfig === 'object' ? siteConfig : undefined;
         // A link can be opened while somebody signs in.
