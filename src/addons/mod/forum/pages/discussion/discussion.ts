@@ -24,7 +24,6 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
 import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { FORUM_RATINGS } from '@core/site-protocol/forum';
 import { CoreDom } from '@core/singletons/dom';
@@ -42,7 +41,7 @@ import { getDiscussionChoices } from '../../classes/discussion-actions';
 import { AddonModForumDiscussionsSource, AddonModForumDiscussionsSwipeManager } from '../../classes/discussions-source';
 import { POSTS_ORDERS, readPostsOrder, storePostsOrder } from '../../classes/posts-order';
 import { hasUnknownRights, readRights } from '../../classes/post-rights';
-import { readAsWritten, sendChange, sendDeletion, sendReply } from '../../classes/send-post';
+import { getPostDraft, readAsWritten, sendChange, sendDeletion, sendReply } from '../../classes/send-post';
 import { arrangePosts, type PostsOrder, type ShownPost, sortPosts } from '../../classes/thread';
 import { findSentReply, isOfflineReply, type OfflineReply, readOfflineReplies } from '../../classes/offline-replies';
 import { AddonModForumPostComponent } from '../../components/post/post';
@@ -351,10 +350,8 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
             // It isn't sent meanwhile.
             this.release = CoreSync.hold(FORUM_COMPONENT, getFilesFolder(post.row), this.siteId);
         }
-        const { message, attachments, isprivatereply } = post;
-        // The site sends subjects as HTML, which the plain field would show as it stands.
-        const subject = isOfflineReply(post) ? post.subject : CoreTextUtils.decodeHTMLEntities(post.subject);
-        this.openForm(post, true, { subject, message, files: attachments ?? [], isPrivate: isprivatereply });
+        const draft = getPostDraft(post);
+        this.openForm(post, true, isOfflineReply(post) ? { ...draft, subject: post.subject } : draft);
         logPostAction(this.forum, post, 'mod_forum_update_discussion_post', 'edit');
         await this.scrollTo('addon-mod-forum-post-form');
     }
