@@ -135,3 +135,27 @@ test('The keyboard goes along to each page, and back to what opened it', async (
     await expect(page).toHaveURL(DASHBOARD);
     await expect(menu).toBeFocused();
 });
+
+test('The browser’s way back closes a tour, and leaves neither its page nor the app', async ({ app }) => {
+    const { page } = app;
+    const closeTour = async (): Promise<void> => {
+        const title = await page.getByRole('dialog').getByRole('heading').innerText();
+        // One that has just come stays.
+        await page.waitForTimeout(600);
+        await page.goBack({ timeout: 500 }).catch(() => undefined);
+        await expect(page.getByRole('dialog', { name: title })).toHaveCount(0);
+    };
+
+    await app.configure({ disableUserTours: false });
+    await app.openAs('student');
+    // It has two, one after the other.
+    await closeTour();
+    await closeTour();
+    await expect(page).toHaveURL(DASHBOARD);
+
+    await page.getByText('Wetland Ecology').first().click();
+    await closeTour();
+    await expect(page).toHaveURL(/\/course\/2\/contents/);
+    await page.goBack();
+    await expect(page).toHaveURL(DASHBOARD);
+});

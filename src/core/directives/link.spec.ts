@@ -159,8 +159,17 @@ describe('links', () => {
         page.destroy();
     });
 
-    it('are links for the keyboard too, and hold no script', () => {
-        const { page, link } = click({ url: 'https://other.example/' }, 'keyup', { key: 'Enter' });
+    it.each(['Enter', ' '])('open by the key "%s", once', async key => {
+        const { page, link } = click({ url: 'https://other.example/' }, 'keydown', { key });
+        expect(opened).toEqual([]);
+        NgZone.run(() => link.dispatchEvent(new KeyboardEvent('keyup', { key, cancelable: true })));
+
+        await vi.waitFor(() => expect(opened).toEqual(['browser true https://other.example/']));
+        page.destroy();
+    });
+
+    it('can have the focus, and hold no script', () => {
+        const { page, link } = click({ url: 'https://other.example/' });
         expect(link.href).toBe('https://other.example/');
         link.focus();
         expect(document.activeElement).toBe(link);

@@ -47,7 +47,8 @@ export class CoreLinkDirective implements OnChanges, OnInit {
     }
 
     async performAction(event: Event): Promise<void> {
-        if (event.defaultPrevented) {
+        // The event of a key is always cancelled here, so that the browser doesn't follow the link as well.
+        if (event.defaultPrevented && !(event instanceof KeyboardEvent)) {
             return;
         }
 

@@ -144,16 +144,27 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
 
         const path = decodeURIComponent(view.url);
         const tab = this.tabs.find(tab => this.getPath(tab) === path);
-        if (tab) {
-            view.element.id ||= tab.id ?? '';
-            view.element.role = 'tabpanel';
-            view.element.setAttribute('aria-labelledby', `${tab.id}-tab`);
-            if (tab.id !== this.selected) {
-                this.tabSelected(tab);
-            }
+        if (tab && tab.id !== this.selected) {
+            this.tabSelected(tab);
+        } else if (tab) {
+            this.markPanel(tab);
         }
 
         this.showHideNavBarButtons(view.element);
+    }
+
+    protected override tabSelected(tab: T): void {
+        super.tabSelected(tab);
+        this.markPanel(tab);
+    }
+
+    /** After a reload, the page is there before the tabs are known. */
+    private markPanel({ id = '' }: T): void {
+        if (this.activePage) {
+            this.activePage.id ||= id;
+            this.activePage.role = 'tabpanel';
+            this.activePage.setAttribute('aria-labelledby', `${id}-tab`);
+        }
     }
 
     /** Only the open page's buttons are in the header. */

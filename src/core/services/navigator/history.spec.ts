@@ -80,10 +80,17 @@ describe('The history of the browser', () => {
         ['first parts', '/course =/course/contents /quiz </course =/course/contents', ['/start']],
         ['first parts of a page that nobody came from', '/quiz </course =/course/contents', ['/start']],
         ['records in the address', '/quiz?record=7 /attempt </quiz', ['/start']],
+        [
+            'a page that is opened once more',
+            '/list?a=core-param-1 /chat?a=core-param-2 /chat?a=core-param-3',
+            ['/list?a=core-param-1'],
+        ],
         ['the nearest of several', '/user?id=1 /a /user?id=2 /b </user?id=2', ['/a', '/user?id=1']],
         ['pages that were replaced', '/course /page/1 =/page/2 </course', ['/start']],
         ['signing in', '/login/site /login/credentials /main/home', ['/start']],
         ['signing in again', '/main/a /main/b /login/reconnect /main =/main/b', ['/main/a', '/start']],
+        ['signing out', '/main/a /main/b /main/c /login/sites', ['/start']],
+        ['signing out instead of signing in again', '/main/a /login/reconnect?siteId=1 /login/sites', ['/start']],
         ['settings of somebody who signs in', '/login/site /settings </login/site', ['/start']],
     ])('leads one step back: %s', async (_, way, expected) => {
         await follow(way);

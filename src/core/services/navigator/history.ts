@@ -1,6 +1,7 @@
 import { type LocationChangeListener, PathLocationStrategy, PlatformLocation } from '@angular/common';
 import { inject, Injectable } from '@angular/core';
 import { makeSingleton } from '@core/singletons/singletons';
+import { withoutObjectParams } from './object-params';
 
 /** Set in the `state` of a navigation that leads back to an earlier page. */
 export const GOES_BACK = 'goesBack';
@@ -74,8 +75,10 @@ export class CoreHistoryService extends PathLocationStrategy {
         this.whenThere(() => {
             const current = this.getPlace();
 
-            if (state?.[GOES_BACK] || hasSignedIn(current.url, url)) {
+            if (state?.[GOES_BACK] || changesAccount(current.url, url)) {
                 this.isLookingBack = true;
+                this.replaceState(state, title, url, query);
+            } else if (isSamePage(current.url, url)) {
                 this.replaceState(state, title, url, query);
             } else {
                 const place = getNext(current, url);
@@ -96,7 +99,7 @@ export class CoreHistoryService extends PathLocationStrategy {
                 super.replaceState({ ...rest, place }, title, url, query);
             };
             const { position, before, url: current } = this.getPlace();
-            const steps = this.countSteps(before, url) || countSignIn(before, current, url);
+            const steps = this.countSteps(before, url) || countLeftAccount(before, current, url);
 
             write({ position, url, before: steps === 1 ? before.with(-1, url) : before });
             if (!steps) {
@@ -256,13 +259,31 @@ const getNext = ({ position, url, before }: Place, next: string): Place => ({
 
 const getPath = (url: string): string => url.replace(/[?#].*$/, '');
 
+/** The same record gets another id each time that it is passed to a page. */
+const isSamePage = (current: string, url: string): boolean =>
+    current !== url && withoutObjectParams(current) === withoutObjectParams(url);
+
 const isForSigningIn = (url: string): boolean => url.startsWith('/login');
+
+/** These include the pages on which a site asks its user to sign in again, or for something else. */
+const isOfAccount = (url: string): boolean => /^\/(main|login\/(reconnect|changepassword|sitepolicy))\b/.test(url);
 
 const hasSignedIn = (current: string, url: string): boolean => isForSigningIn(current) && url.startsWith('/main');
 
-/** Nobody who has signed in goes back to the pages for that. */
-function countSignIn(before: string[], current: string, url: string): number {
-    return hasSignedIn(current, url)
-        ? before.length - 1 - before.findLastIndex(address => !isForSigningIn(address))
-        : 0;
+const hasSignedOut = (current: string, url: string): boolean =>
+    isOfAccount(current) && isForSigningIn(url) && !isOfAccount(url);
+
+const changesAccount = (current: string, url: string): boolean =>
+    hasSignedIn(current, url) || hasSignedOut(current, url);
+
+/** Nobody who has signed in goes back to the pages for that, and nobody who has signed out to those of the account. */
+function countLeftAccount(before: string[], current: string, url: string): number {
+    const countLast = (isLeft: (address: string) => boolean): number =>
+        before.length - 1 - before.findLastIndex(address => !isLeft(address));
+
+    if (hasSignedIn(current, url)) {
+        return countLast(isForSigningIn);
+    }
+
+    return hasSignedOut(current, url) ? countLast(isOfAccount) : 0;
 }

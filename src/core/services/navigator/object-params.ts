@@ -52,6 +52,9 @@ export class ObjectParams {
     }
 }
 
+/** An address without the ids of objects. */
+export const withoutObjectParams = (url: string): string => url.replace(new RegExp(`${PREFIX}[\\w-]+`, 'g'), '');
+
 /** Deletes what was written down for an account. */
 export function forgetObjectParams(siteId: string): void {
     forget(`${PREFIX}${siteId}-`);

@@ -45,8 +45,15 @@ describe('Comments', () => {
     const countCalls = (name: string): number =>
         network.requests.filter(({ body }) => body['wsfunction'] === name).length;
     const goOffline = (): { mockRestore(): void } => vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
-    const write = (text: string, { area } = ENTRY): Promise<boolean> =>
-        CoreComments.addComment(text, ENTRY.contextlevel, ENTRY.instanceid, ENTRY.component, ENTRY.itemid, area);
+    const write = async (text: string, { area } = ENTRY): Promise<boolean> =>
+        !!(await CoreComments.addComment(
+            text,
+            ENTRY.contextlevel,
+            ENTRY.instanceid,
+            ENTRY.component,
+            ENTRY.itemid,
+            area,
+        ));
     const remove = (id: number): Promise<boolean> => CoreComments.deleteComment({ ...ENTRY, id });
     const writeOffline = async (text: string, item = ENTRY): Promise<void> => {
         const offline = goOffline();

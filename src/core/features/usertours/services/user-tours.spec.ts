@@ -1,5 +1,7 @@
 import { Component, type ComponentRef, CUSTOM_ELEMENTS_SCHEMA, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
+import { CoreHistory } from '@core/services/navigator/history';
+import { closeOverlaysOnBack } from '@core/services/utils/dom/back';
 import { useApp } from '../../../../testing/unit/app';
 import { openDatabases } from '../../../../testing/unit/databases';
 import { render } from '../../../../testing/unit/render';
@@ -94,6 +96,34 @@ describe('user tours', () => {
         open();
         await new Promise(resolve => setTimeout(resolve, 100));
         expect(getAll()).toEqual([]);
+    });
+
+    it('closes by the browser’s way back, which leaves the page alone as long as a tour is shown', async () => {
+        const [addStop, removeStop] = (['addStop', 'removeStop'] as const).map(name =>
+            vi.spyOn(CoreHistory.instance, name).mockReturnValue(),
+        );
+        // What the screen kit does for the button of a phone.
+        const pressBack = (): boolean =>
+            document.dispatchEvent(
+                new CustomEvent('ionBackButton', {
+                    detail: { register: (_priority: number, close: () => void) => close() },
+                }),
+            );
+        document.addEventListener('backbutton', pressBack);
+        closeOverlaysOnBack();
+        expect(CoreHistory.mustStay()).toBe(false);
+
+        open();
+        await vi.waitFor(() => expect(getShown()).toHaveLength(1));
+        expect(addStop).toHaveBeenCalledOnce();
+        await new Promise(resolve => setTimeout(resolve, 550));
+        expect(CoreHistory.mustStay()).toBe(true);
+        await vi.waitFor(() => expect(getAll()).toEqual([]));
+
+        expect(removeStop).toHaveBeenCalledOnce();
+        expect(CoreHistory.mustStay()).toBe(false);
+        document.removeEventListener('backbutton', pressBack);
+        vi.restoreAllMocks();
     });
 
     it('keeps a text inside of the window that ends where its control does', async () => {

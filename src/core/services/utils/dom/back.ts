@@ -17,10 +17,13 @@ export function leaveOverlayOnBack(processNextHandler: () => void): void {
     }
 }
 
+/** Elements above a page that aren't Ionic's, such as a tour. */
+const otherCovers = new Set<Element>();
+
 /** Has the browser's way back close what lies above a page, and leave the page alone, as the button of a phone does. */
 export function closeOverlaysOnBack(): void {
     CoreHistory.mustStay = () => {
-        const isCovered = !!getTopOverlay();
+        const isCovered = otherCovers.size > 0 || !!getTopOverlay();
         if (isCovered) {
             document.dispatchEvent(new Event('backbutton'));
         }
@@ -29,11 +32,28 @@ export function closeOverlaysOnBack(): void {
     };
 
     onOverlayOpened(() => CoreHistory.addStop());
-    onOverlayClosed(() => {
-        if (!isPageCovered()) {
-            CoreHistory.removeStop();
-        }
-    });
+    onOverlayClosed(removeStopIfUncovered);
+}
+
+/**
+ * Does the same for an element that isn't Ionic's. The element closes itself, in a listener for `ionBackButton`.
+ *
+ * @returns Call it when the element has closed.
+ */
+export function coverPage(element: Element): () => void {
+    otherCovers.add(element);
+    CoreHistory.addStop();
+
+    return () => {
+        otherCovers.delete(element);
+        removeStopIfUncovered();
+    };
+}
+
+function removeStopIfUncovered(): void {
+    if (!otherCovers.size && !isPageCovered()) {
+        CoreHistory.removeStop();
+    }
 }
 
 /** Has the Escape key close a dialog also below a notice. The screen kit tries to close the notice, which can't be closed that way. */

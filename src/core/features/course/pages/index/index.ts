@@ -76,7 +76,9 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
     fullScreenEnabled = false;
 
     protected currentPagePath = '';
+    /** The tab that the course was opened for. */
     protected firstTabName?: string;
+    protected firstTabIndex = 0;
     protected module?: CourseModuleRecord;
     protected modNavOptions?: NavigationOptions;
     protected openModule = true;
@@ -206,8 +208,9 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
             await untilSitePluginsLoaded();
         }
         this.handlersLoad = ignoreErrors(this.loadCourseHandlers(course));
-        if (this.isInOtherTab()) {
-            // The browser has loaded the page anew. The bar has to know the tab that is open.
+        if (this.firstTabName || this.isInOtherTab()) {
+            // The bar has to know the tab that it opens first, or that was open when the browser reloaded the page. Otherwise the
+            // contents would open before it, and be one step of the way back.
             await this.handlersLoad;
         }
         this.loaded = true;
@@ -250,12 +253,10 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         );
 
         this.tabs = [this.contentsTab, ...tabs];
-
-        const name = this.firstTabName;
-        this.firstTabName = undefined;
-        if (name && tabs.some(tab => tab.name === name)) {
-            void this.selectTab({ name });
-        }
+        this.firstTabIndex = Math.max(
+            0,
+            this.tabs.findIndex(({ name }) => name && name === this.firstTabName),
+        );
     }
 
     private async loadBasicInfo(course: CourseAnyRecord): Promise<void> {

@@ -15,6 +15,7 @@ import { Subject } from 'rxjs';
 import { COLLAPSIBLE_HEADER_UPDATED } from '@core/directives/collapsible-header';
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { coverPage } from '@core/services/utils/dom/back';
 import { restoreFocus } from '@core/services/utils/dom/page-focus';
 import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
@@ -188,7 +189,7 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
         this.element.classList.toggle('has-focus', !!this.focus);
         this.lastActivatedTime = Date.now();
 
-        this.endings.push(restoreFocus);
+        this.endings.push(restoreFocus, coverPage(this.element));
         this.listen(document, 'ionBackButton', event =>
             (event as BackButtonEvent).detail.register(BACK_BUTTON_PRIORITY, () => this.dismissOnBackOrBackdrop()),
         );
