@@ -1,5 +1,6 @@
 import { runInInjectionContext } from '@angular/core';
 import { type DatabaseConnection, DatabaseErrorCode, NativeDatabase, type SqlResult } from '@core/native/database';
+import { DBNAME } from '@core/services/database/app';
 import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import { useApp } from '../../../../testing/unit/app';
 import { DatabaseMock } from './database';
@@ -208,6 +209,33 @@ describe("the browser's databases", () => {
 
         await vi.waitFor(async () => expect(await measureLog(db)).toBe(0));
         expect(ids(await db.execute('SELECT * FROM notes'))).toEqual([1]);
+    });
+
+    it('leave nothing of removed accounts on the device', async () => {
+        const db = await open(DBNAME);
+        const readFiles = async (): Promise<string> => {
+            await app.restart();
+            const root = await navigator.storage.getDirectory();
+            const folder = await root.getDirectoryHandle(app.injector.get(DatabaseMock).store);
+            const texts: string[] = [];
+            for await (const file of (await folder.getDirectoryHandle('.opaque')).values()) {
+                texts.push(await (await (file as FileSystemFileHandle).getFile()).text());
+            }
+
+            return texts.join();
+        };
+        // The long one fills pages of its own, which become free.
+        await db.executeBatch([
+            [INSERT, [1, 'Ana Prieto']],
+            [INSERT, [2, 'Ben Okafor '.repeat(5000)]],
+            [INSERT, [3, 'Cleo Marsh']],
+        ]);
+        await vi.waitUntil(async () => !(await measureLog(db)), 3000);
+        await db.execute('DELETE FROM notes WHERE id < 3');
+        await vi.waitUntil(async () => !(await measureLog(db)), 3000);
+        const content = await readFiles();
+
+        expect(['Ana', 'Ben', 'Cleo'].filter(name => content.includes(name))).toEqual(['Cleo']);
     });
 
     it('refuse a value that no worker could receive, and go on with the rest', async () => {

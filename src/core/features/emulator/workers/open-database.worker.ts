@@ -1,4 +1,5 @@
 import type { SqlStatement } from '@core/native/database';
+import { DBNAME } from '@core/services/database/app';
 import { WS_CACHE_TABLE } from '@core/services/database/ws-cache';
 import type { DatabaseReply, StatementsRequest, TransferredError, TransferredResult } from './database-messages';
 import type { FilePool } from './file-pool.worker';
@@ -40,6 +41,11 @@ export class OpenDatabase {
                 PRAGMA synchronous = full;
                 PRAGMA temp_store = memory;
             `);
+            if (path === `/${DBNAME}`) {
+                // Removed accounts leave nothing in free pages. Other databases are deleted with their account, and
+                // overwriting what they had cached would take seconds.
+                this.execute('PRAGMA secure_delete = on');
+            }
         } catch (error) {
             this.close();
 
