@@ -19,7 +19,10 @@ interface StartProblem {
 
 const PROBLEMS: Record<number, StartProblem | undefined> = {
     [DatabaseErrorCode.IN_USE]: { icon: 'fas-window-restore', message: 'core.openinotherwindow' },
-    [DatabaseErrorCode.NO_STORAGE]: { icon: 'fas-database', message: 'core.noprivatestorage' },
+    [DatabaseErrorCode.NO_STORAGE]: {
+        icon: 'fas-database',
+        message: isSecureContext ? 'core.noprivatestorage' : 'core.noprivatestoragehttp',
+    },
     [DatabaseErrorCode.QUOTA]: { icon: 'fas-database', message: 'core.errordiskfull' },
 };
 const UNKNOWN: StartProblem = { icon: 'fas-circle-exclamation', message: 'core.errorstart' };

@@ -592,7 +592,7 @@ export class CoreDomUtilsProvider {
     private offerNewVersion(error: unknown): boolean {
         const isMissing = isCodeMissing(error) && CoreNetwork.isOnline();
         if (isMissing) {
-            offerReload(Translate.instant('core.errormissingcode'));
+            offerReload(errors.getMissingCodeText());
         }
 
         return isMissing;

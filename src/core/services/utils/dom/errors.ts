@@ -60,7 +60,7 @@ export function getErrorHtml(
     }
 
     if (isCodeMissing(error)) {
-        message = Translate.instant(CoreNetwork.isOnline() ? 'core.errormissingcode' : 'core.networkerrormsg');
+        message = CoreNetwork.isOnline() ? getMissingCodeText() : Translate.instant('core.networkerrormsg');
     } else if (isDiskFull(error)) {
         message = Translate.instant('core.errordiskfull');
     }
@@ -69,6 +69,13 @@ export function getErrorHtml(
     const shownMessage = isKey ? Translate.instant(message) : maskSecrets(message, message + debugInfo);
 
     return { message: shownMessage, debugInfo: maskSecrets(debugInfo, message + debugInfo) };
+}
+
+/** Asks whether to load the newest version of the app. Only the pages of an account keep drafts. */
+export function getMissingCodeText(): string {
+    const question = Translate.instant('core.errormissingcode');
+
+    return Sites.getCurrentSite() ? `${question} ${Translate.instant('core.writingiskept')}` : question;
 }
 
 /** Whether the app has opened a page for what the site wants first, such as a new password. No alert has to say it too. */

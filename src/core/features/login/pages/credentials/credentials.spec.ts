@@ -72,6 +72,17 @@ describe('The page for name and password', () => {
         expect(events.mock.calls).toEqual([['checked'], ['unchecked', true, CoreSites.getCurrentSiteId()]]);
     });
 
+    it('keeps the username, and never the password, while the page is loaded anew', async () => {
+        const { credForm } = await open();
+        credForm.setValue({ username: 'ana', password: 'ana-password' });
+        window.dispatchEvent(new Event('pagehide'));
+        ref.destroy();
+
+        expect((await open()).credForm.value).toEqual({ username: 'ana', password: '' });
+        ref.destroy();
+        expect((await open()).credForm.value).toEqual({ username: '', password: '' });
+    });
+
     it("shows the site's instructions in the user's language only", async () => {
         server.publicConfig = {
             authinstructions:

@@ -31,6 +31,9 @@ import { CoreLoginHelper } from '../../services/login-helper';
 import { getRedirectData } from '../../services/login-helper/redirect';
 import { getRouteSiteUrl } from '../../services/login-helper/site-url';
 
+/** Holds the username while the page loads anew, as it does for a new version of the app. */
+const USERNAME_KEY = 'typed-username';
+
 /** Where people sign in to a site with name and password, or find its other ways in. */
 @Component({
     selector: 'page-core-login-credentials',
@@ -49,6 +52,7 @@ import { getRouteSiteUrl } from '../../services/login-helper/site-url';
     ],
     templateUrl: './credentials.html',
     styleUrl: '../../login.scss',
+    host: { '(window:pagehide)': 'keepUsername()' },
 })
 export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnInit, OnDestroy {
     @ViewChild('credentialsForm') formElement?: ElementRef<HTMLFormElement>;
@@ -90,6 +94,8 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
         const siteConfig = CoreNavigator.getRouteObjectParam<SitePublicConfig>('siteConfig');
         // An address can hold any text in its place.
         this.siteConfig = typeof siteConfig === 'object' ? siteConfig : undefined;
+        this.credForm.patchValue({ username: sessionStorage.getItem(USERNAME_KEY) ?? '' });
+        sessionStorage.removeItem(USERNAME_KEY);
         // A link can be opened while somebody signs in.
         this.links = followParams(this.route).subscribe(params => {
             this.redirectData = getRedirectData(params);
@@ -225,6 +231,10 @@ export class CoreLoginCredentialsPage extends CoreLoginSignInPage implements OnI
 
     protected startOver(): Promise<boolean> {
         return CoreNavigator.navigate('/login/sites', { reset: true });
+    }
+
+    protected keepUsername(): void {
+        sessionStorage.setItem(USERNAME_KEY, this.getUsername());
     }
 
     /** The Enter key goes on to the password, as long as there is none. */
