@@ -40,6 +40,8 @@ export const ATTACKS: Record<string, string> = {
     objects:
         '<object data="javascript:hit()"></object><embed src="javascript:hit()"><object data="/x.html"></object><applet>',
     'a set of frames': '<frameset onload=hit()><frame src="javascript:hit()"></frameset>',
+    'a page in a tooltip':
+        '<b data-toggle=tooltip data-html=true title="Sign in: <iframe src=https://evil.example/></iframe><video controls src=https://evil.example/a.mp4></video>">a</b>',
     // Away from the app.
     'another page': '<meta http-equiv=refresh content="0;url=https://evil.example/">a',
     'another base': '<base href="https://evil.example/"><p>a</p>',

@@ -35,6 +35,43 @@ test('Simple texts come out as the purifier would give them, without it', async 
     }
 });
 
+test.each([
+    ['an attribute', (mix: string) => `<p style="color:${mix}red">a</p>`],
+    ['an attribute without quotes', (mix: string) => `<p/STYLE=color:${mix.replaceAll(' ', '/**/')}red>a</p>`],
+    ['an attribute with comments', (mix: string) => `<p style="color:${mix.replaceAll('(', '(/*)*/')}red">a</p>`],
+    ['an attribute with entities', (mix: string) => `<p style="color:${mix.replaceAll('(', '&#x28;')}red">a</p>`],
+    ['a drawing', (mix: string) => `<svg><text fill='${mix}red'>a</text></svg>`],
+    ['a sheet', (mix: string) => `<style>p { color: ${mix}red }</style><p>a</p>`],
+    ['a sheet of rules inside each other', () => `<style>${'p{'.repeat(50_000)}</style><p>a</p>`],
+])('A style that would freeze or crash the browser does nothing in %s', async (_, write) => {
+    const start = performance.now();
+    const element = await show(write('color-mix(in srgb,'.repeat(26)));
+
+    expect(element.textContent.trim()).toMatch(/^(@scope \{ *\})?a$/);
+    // Without a limit it takes a minute.
+    expect(performance.now() - start).toBeLessThan(2000);
+});
+
+test('Where the app itself speaks, no page, film or sound stands, and the words stay', async () => {
+    const src = 'src="https://a.example/"';
+    const embedded = [
+        ...[`<iframe ${src}></iframe>`, `<object data="https://a.example/"></object>`, `<embed ${src}>`],
+        ...[
+            `<video controls ${src}></video>`,
+            `<audio controls ${src}></audio>`,
+            `<svg><foreignObject><iframe ${src}>`,
+        ],
+        '<div class="core-h5p-tmp-placeholder" data-player-src="https://a.example/"></div>',
+    ].join('');
+    const find = (element: HTMLElement) =>
+        element.querySelectorAll('iframe, object, embed, video, audio, [data-player-src]').length;
+    const notice = await show(`<em>a</em><img ${src}><script type="math/tex">x</script>${embedded}`, 'notice');
+
+    expect(find(await show(embedded))).toBeGreaterThan(4);
+    expect(find(notice)).toBe(0);
+    expect(notice.querySelectorAll('em, img, script[type="math/tex"]')).toHaveLength(3);
+});
+
 describe('A quiz question', () => {
     it.each(Object.entries(QUESTION_ATTACKS))('brings in nothing foreign: %s', async (_, html) => {
         expect(findForeignParts(await show(html, 'question'))).toEqual([]);

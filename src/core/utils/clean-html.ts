@@ -1,3 +1,5 @@
+import { stopEndlessStyles } from './clean-html/endless-styles';
+
 /**
  * What a text may hold. `text` is anything that people wrote. `notice` is a text in a place where the app itself speaks, such
  * as a heading or an alert: it can embed no page, film or sound, which would seem to be the app's own. `question` is the site's
@@ -23,7 +25,7 @@ export async function cleanHtml(html: string, kind: SiteHtmlKind = 'text'): Prom
     try {
         const { purify } = await import('./clean-html/purifier');
 
-        return purify(html, kind);
+        return purify(stopEndlessStyles(html), kind);
     } catch {
         // On the first visit the connection can end before the library has arrived. Then the words must do.
         return parse(html.replace(/<[^>]*>/g, ' '));

@@ -1,3 +1,5 @@
+import { stopEndlessStyles } from './clean-html/endless-styles';
+
 const ATTRIBUTES = ['src', 'href', 'xlink:href', 'poster', 'data'];
 
 /** A quick look, since few texts have any. */
@@ -17,7 +19,7 @@ export function completeAddresses(html: string, siteUrl?: string): string {
     const base = siteUrl.replace(/\/?$/, '/');
     // What a template holds neither runs nor loads.
     const template = document.createElement('template');
-    template.innerHTML = html;
+    template.innerHTML = stopEndlessStyles(html);
 
     // Icons are the app's own, which puts them into questions.
     for (const element of template.content.querySelectorAll('[src]:not(ion-icon), [*|href], [poster], object[data]')) {

@@ -89,6 +89,17 @@ it.each([
     expect(cleanInlineStyle(style)).toBe(style);
 });
 
+it.each(['a', '\\"', '"\\', "\\'", '(', 'url(', 'rgb(1'])(
+    'A style with 100,000 characters of %j takes no time',
+    piece => {
+        const start = performance.now();
+        cleanInlineStyle(`--a: b(${piece.repeat(100_000 / piece.length)}`);
+
+        // It was ten seconds and more.
+        expect(performance.now() - start).toBeLessThan(2000);
+    },
+);
+
 it.each([
     'background: image-set("https://evil.example/a" 1x)',
     '--a: url(https://evil.example/a)',

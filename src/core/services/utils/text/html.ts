@@ -1,3 +1,5 @@
+import { stopEndlessStyles } from '@core/utils/clean-html/endless-styles';
+
 export { decodeHTML, escapeHTML } from './escapes';
 
 /** What a template holds is inert: no script in it runs and nothing is fetched. */
@@ -23,7 +25,7 @@ export function hasHTMLTags(text: string): boolean {
 
 export function convertToElement(text: string): HTMLElement {
     const wrapper = template.content.ownerDocument.createElement('div');
-    wrapper.innerHTML = text;
+    wrapper.innerHTML = stopEndlessStyles(text);
 
     return wrapper;
 }

@@ -3,6 +3,7 @@ import type { CoreFilterFormatTextOptions, FilterData } from '@core/features/fil
 import { CoreFilterDefaultHandler } from '@core/features/filter/services/handlers/default-filter';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { makeSingleton } from '@core/singletons/singletons';
+import { stopEndlessStyles } from '@core/utils/clean-html/endless-styles';
 
 /** In pixels: room for a sign-in page. */
 const MIN_HEIGHT = 400;
@@ -24,7 +25,7 @@ export class AddonFilterDisplayH5PHandlerService extends CoreFilterDefaultHandle
             return text;
         }
 
-        this.template.innerHTML = text;
+        this.template.innerHTML = stopEndlessStyles(text);
 
         for (const frame of this.template.content.querySelectorAll<HTMLIFrameElement>('iframe.h5p-iframe')) {
             const placeholder = document.createElement('div');
