@@ -8,7 +8,7 @@ type Fields = Record<string, string | number>;
 describe('What a form sends', () => {
     const began: Fields = { grade: 11, state: 'inreview' };
 
-    it.each<{ title: string; own: Fields; site: Fields; merged: Fields; seen?: Fields; hasConflict?: boolean }>([
+    it.each<{ title: string; own: Fields; site: Fields; merged: Fields; seen?: Fields; conflicts?: string[] }>([
         {
             title: 'is what the site has in the fields that its user has not changed',
             own: { grade: 14, state: 'inreview' },
@@ -23,7 +23,7 @@ describe('What a form sends', () => {
             merged: { grade: 14, state: 'inreview' },
             // Whoever compares again still finds the conflict.
             seen: began,
-            hasConflict: true,
+            conflicts: ['grade'],
         },
         {
             title: 'is no conflict if others have chosen the same',
@@ -39,7 +39,7 @@ describe('What a form sends', () => {
             merged: { grade: 14, state: 'readyforreview' },
             seen: began,
         },
-    ])('$title', ({ own, site, merged, seen, hasConflict = false }) => {
-        expect(mergeForm<Fields>({ began, own, onSite: site })).toEqual({ merged, began: seen, hasConflict });
+    ])('$title', ({ own, site, merged, seen, conflicts = [] }) => {
+        expect(mergeForm<Fields>({ began, own, onSite: site })).toEqual({ merged, began: seen, conflicts });
     });
 });

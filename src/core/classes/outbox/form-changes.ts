@@ -19,8 +19,8 @@ interface MergedForm<Fields extends object> {
     /** What the merged form began with. Of a field that the user has changed, that is still the version that they have seen. */
     began: Partial<Fields>;
 
-    /** Whether the site has a new version of a field that the user has changed, too. */
-    hasConflict: boolean;
+    /** The fields that the user has changed, and of which the site has a new version, too. */
+    conflicts: string[];
 }
 
 /** The fields of a record as values that can be compared. */
@@ -44,7 +44,7 @@ export function mergeForm<Fields extends object>(
     return {
         merged: { ...own, ...onSite, ...pick(own) },
         began: { ...onSite, ...pick(began) },
-        hasConflict: changed.some(
+        conflicts: changed.filter(
             field => field in onSite && !isSame(newest[field], before[field]) && !isSame(newest[field], now[field]),
         ),
     };

@@ -41,10 +41,10 @@ export async function mergeWithSite<Fields extends object>(
                     return undefined;
                 }
 
-                const { merged, hasConflict } = mergeForm({ began, own, onSite }, describe);
+                const { merged, conflicts } = mergeForm({ began, own, onSite }, describe);
                 result = merged;
 
-                return hasConflict
+                return conflicts.length
                     ? {
                           id: getContentKey(show(onSite)),
                           reason: '',

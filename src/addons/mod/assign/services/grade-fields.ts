@@ -57,12 +57,6 @@ export async function addHiddenGrade(
         : { ...status, feedback: { grade, gradeddate: grade.timemodified, gradefordisplay: '' } };
 }
 
-/** Whether the site has the outcomes and the step of the workflow that were given, as far as it tells them. */
-export const hasFields = ({ outcomes, workflowstate }: AssignGrading, onSite: Partial<AssignGradeFields>): boolean =>
-    Object.entries({ ...outcomes, workflowstate }).every(
-        ([name, value]) => !(name in onSite) || onSite[name as keyof AssignGradeFields] === value,
-    );
-
 /** Two versions of what a teacher can change, and what becomes of them. */
 export interface GradeChanges {
     onSite: Partial<AssignGradeFields>;
@@ -72,6 +66,9 @@ export interface GradeChanges {
 
     /** Whether others have changed, or may have changed, what the teacher has changed, too. */
     hasConflict: boolean;
+
+    /** Whether the site has these fields from an earlier row of the same teacher. `isSameGrade` compares the comment. */
+    isGivenBy(sent: AssignGrading): boolean;
 }
 
 /**
@@ -95,7 +92,7 @@ export function findGradeChanges(
         ...(status.lastattempt && { workflowstate: markingworkflow ? status.lastattempt.gradingstatus : '' }),
         ...(comment !== undefined && { comment }),
     };
-    const { merged, hasConflict } = mergeForm<AssignGradeFields>({
+    const { merged, conflicts } = mergeForm<AssignGradeFields>({
         began: given.began?.fields ?? {},
         own: getGivenFields(given),
         onSite,
@@ -103,5 +100,16 @@ export function findGradeChanges(
     const isNewer = feedback.gradeddate > given.onlinegradeddate;
     const hasUnknown = Object.keys(given.plugindata).some(name => name !== COMMENT || comment === undefined);
 
-    return { onSite, merged, hasConflict: hasConflict || (isNewer && hasUnknown) };
+    return {
+        onSite,
+        merged,
+        hasConflict: conflicts.length > 0 || (isNewer && hasUnknown),
+        isGivenBy(sent) {
+            const fields = getGivenFields(sent);
+
+            return (conflicts as (keyof AssignGradeFields)[]).every(name =>
+                name === 'comment' ? name in fields : fields[name] === onSite[name],
+            );
+        },
+    };
 }

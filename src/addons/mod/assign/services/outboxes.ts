@@ -34,7 +34,7 @@ import {
     SUBMISSIONS_GRADES_TABLE,
     SUBMISSIONS_TABLE,
 } from './database/assign';
-import { addHiddenGrade, findGradeChanges, hasFields, readGradeValue } from './grade-fields';
+import { addHiddenGrade, findGradeChanges, readGradeValue } from './grade-fields';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import { findOtherGradesInTeam, type GradeInTeam } from './team-grades';
@@ -234,7 +234,7 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
                     unread?.timemodified,
                     feedback?.gradeddate,
                     ...others.map(({ grade }) => [grade.userid, grade.timemodified]),
-                    ...(changes ? [changes.onSite.workflowstate, outcomes, hasNewScale && form.maxGrade] : []),
+                    ...(changes ? [changes.onSite.workflowstate, hasNewScale && form.maxGrade] : []),
                 ]),
                 isSeenByOldRow: false,
                 isHarmless: !unread && !others.length && !hasConflict,
@@ -244,7 +244,7 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
                     !others.length &&
                     !hasNewScale &&
                     isSameGrade(readGrade(sent), status, site.getUserId()) &&
-                    (!changes || hasFields(readGrade(sent), changes.onSite)),
+                    (!changes || changes.isGivenBy(readGrade(sent))),
                 compare() {
                     const work = unread ? describeSubmission(unread) : '';
                     if (!hasConflict && !others.length) {
