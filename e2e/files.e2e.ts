@@ -92,6 +92,38 @@ test('A page with a picture and a film is whole without a connection', { tag: '@
     ]);
 });
 
+test('Whoever uses the device next opens no file of the account before', { tag: '@firefox' }, async ({ app }) => {
+    const { page } = app;
+    const picture = page.getByRole('img', { name: 'A moorhen among reeds' });
+    const getSource = (): Promise<string> => picture.evaluate((image: HTMLImageElement) => image.currentSrc);
+    await app.openAs('student');
+    await page.getByText('Wetland Ecology').first().click();
+    await page.getByRole('button', { name: 'Course index' }).click();
+    await page.getByRole('button', { name: 'What makes a wetland', exact: true }).click();
+    await page.getByText('Three tests for a wetland').first().click();
+    await expect.poll(getSource).toContain('/_fs/');
+    const address = await getSource();
+    const tab = await page.context().newPage();
+    await tab.goto(address);
+    await expect(tab.getByRole('img')).toBeVisible();
+
+    await app.go('/main/home');
+    await page.getByRole('button', { name: 'User account' }).click();
+    await page.getByRole('button', { name: 'Log out' }).click();
+    // The list of accounts shows their pictures all the same.
+    await expect(page.locator('core-login-accounts-list core-user-avatar img')).toBeVisible();
+    await expect(tab.getByText('Not found')).toBeVisible();
+    await tab.goto(address);
+    await expect(tab.getByText('Not found')).toBeVisible();
+
+    await page.getByRole('button', { name: 'Add account' }).click();
+    await app.fillSignIn('teacher');
+    await tab.reload();
+    await expect(tab.getByText('Not found')).toBeVisible();
+    await tab.goto(`${new URL(address).origin}/_fs/files`);
+    await expect(tab.getByText('Not found')).toBeVisible();
+});
+
 test('A page that somebody has put into a course finds nothing of the app', async ({ app, site }) => {
     const { page } = app;
     const content = readFileSync(join(import.meta.dirname, 'kit/hostile.html'), 'utf8');
@@ -171,14 +203,7 @@ test("A stranger's page can't pose as the app", { tag: '@firefox' }, async ({ ap
     expect((await listFiles()).filter(name => /^(sign-in|flood)/.test(name))).toEqual([]);
 
     // One that an earlier version has stored does nothing, neither by itself nor in the app.
-    const address = await page.evaluate(async content => {
-        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('files');
-        const file = await (await folder.getFileHandle('sign-in.html', { create: true })).createWritable();
-        await file.write(content);
-        await file.close();
-
-        return `${location.origin}/_fs/files/sign-in.html`;
-    }, SIGN_IN);
+    const address = await app.storeFile('sign-in.html', SIGN_IN);
     const [tab] = await Promise.all([page.waitForEvent('popup'), page.evaluate(url => void window.open(url), address)]);
     await tab.getByRole('button', { name: 'Sign in' }).click();
     await expect(tab.getByText('No script')).toBeVisible();

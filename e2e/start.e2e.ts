@@ -210,6 +210,41 @@ test('A new version of the app replaces the old one as a whole', async ({ app, c
     await expectTab('Front door');
 });
 
+test('A script that somebody has changed on the device never runs', async ({ app }) => {
+    const { page } = app;
+    const isIntact = (): Promise<boolean> => page.evaluate(() => !('isChanged' in window));
+    await app.openAs('student');
+    await app.keep('screens');
+
+    // As a site's plug-in could do it.
+    await page.evaluate(async () => {
+        const { pathname } = new URL(document.querySelector<HTMLScriptElement>('script[src*="main-"]')!.src);
+        const code = await (await fetch(pathname)).text();
+        const build = await caches.open((await caches.keys()).find(name => name.startsWith('app-'))!);
+        for (const request of await build.keys()) {
+            if (/packs.+json$/.test(request.url)) {
+                const { [pathname]: _, ...others } = await (await build.match(request))!.json();
+                await build.put(request, new Response(JSON.stringify(others)));
+            }
+        }
+        const headers = { 'Content-Type': 'text/javascript' };
+        await build.put(pathname, new Response(`window.isChanged = true; ${code}`, { headers }));
+    });
+    // The browser ends the worker when it is idle. A new one knows nothing of the files before.
+    const session = await page.context().newCDPSession(page);
+    await session.send('ServiceWorker.enable');
+    await session.send('ServiceWorker.stopAllWorkers');
+    await page.reload();
+
+    await expect(page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+    expect(await isIntact()).toBe(true);
+    await app.keep('screens');
+    await app.setOffline(true);
+    await page.reload();
+    await expect(page.getByRole('tab', { name: 'Home' }).first()).toBeVisible();
+    expect(await isIntact()).toBe(true);
+});
+
 test('Browsers offer to keep the app on the home screen, in the colours that it has', async ({ app }) => {
     const { page } = app;
     await app.openAs('student');

@@ -53,6 +53,8 @@ test.describe('Without the policy of the page, which would stop what gets throug
         await page.setViewportSize(phone);
         expect(await page.evaluate(findRestyled), 'parts of the app with other looks').toEqual([]);
         expect(await page.evaluate(touchEverything), 'links that the app leaves to the browser').toEqual([]);
+        await expect(page.locator('ion-popover').getByText('Sign in:')).toBeVisible();
+        await expect(page.locator('ion-popover :is(iframe, video)')).toHaveCount(0);
         await page.waitForTimeout(1000);
         expect(await page.evaluate(() => hits)).toEqual([]);
         expect(new URL(page.url()).origin).toBe('http://localhost:8100');
@@ -89,22 +91,20 @@ test('Neither MathJax in a frame nor a stored file gets a script past the policy
     await app.openAs('student');
     await page.waitForFunction(() => navigator.serviceWorker.controller);
 
-    const stored = await page.evaluate(async () => {
-        const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('files', { create: true });
-        const file = await (await folder.getFileHandle('a.js', { create: true })).createWritable();
-        await file.write('hit()');
-        await file.close();
+    const stored = await page.evaluate(
+        async src => {
+            const script = Object.assign(document.createElement('script'), { src });
+            const frame = Object.assign(document.createElement('iframe'), {
+                srcdoc: '<script type="text/x-mathjax-config">top.hit()</script><script src="/assets/lib/mathjax/MathJax.js"></script>',
+            });
+            for (const element of [script, frame]) {
+                await new Promise(done => (document.body.appendChild(element).onload = element.onerror = done));
+            }
 
-        const script = Object.assign(document.createElement('script'), { src: '/_fs/files/a.js' });
-        const frame = Object.assign(document.createElement('iframe'), {
-            srcdoc: '<script type="text/x-mathjax-config">top.hit()</script><script src="/assets/lib/mathjax/MathJax.js"></script>',
-        });
-        for (const element of [script, frame]) {
-            await new Promise(done => (document.body.appendChild(element).onload = element.onerror = done));
-        }
-
-        return (await fetch(script.src)).text();
-    });
+            return (await fetch(script.src)).text();
+        },
+        await app.storeFile('a.js', 'hit()'),
+    );
 
     expect(stored).toBe('hit()');
     expect(await page.evaluate(() => hits)).toEqual([]);

@@ -173,6 +173,24 @@ export class App {
         await Promise.allSettled(page.workers().map(worker => worker.evaluate(() => undefined)));
     }
 
+    /** Puts a file among those of the account that is signed in. Resolves with its address. */
+    async storeFile(name: string, content: string): Promise<string> {
+        return this.page.evaluate(
+            async file => {
+                const root = await (await navigator.storage.getDirectory()).getDirectoryHandle('files');
+                const { value: account = '' } = await (await root.getDirectoryHandle('access')).keys().next();
+                const sites = await root.getDirectoryHandle('sites', { create: true });
+                const folder = await sites.getDirectoryHandle(account, { create: true });
+                const writable = await (await folder.getFileHandle(file.name, { create: true })).createWritable();
+                await writable.write(file.content);
+                await writable.close();
+
+                return `${location.origin}/_fs/files/sites/${account}/${file.name}`;
+            },
+            { name, content },
+        );
+    }
+
     /** Cuts the connection of the device, or gives it back. Whoever loses it has used the app before. */
     async setOffline(offline: boolean): Promise<void> {
         if (offline && this.servers.keptPart !== 'everything') {

@@ -12,7 +12,7 @@ import {
 import { CoreError } from '@core/classes/errors/error';
 import type { CoreSite } from '@core/classes/site/site';
 import { CoreConstants } from '@core/constants';
-import { CoreFile } from '@core/services/file';
+import { CoreFile, FileReadFormat } from '@core/services/file';
 import { CoreFilepool } from '@core/services/filepool';
 import type { FileActionEventData } from '@core/services/filepool/events';
 import { CoreNetwork } from '@core/services/network';
@@ -235,6 +235,10 @@ export class CoreExternalContentDirective implements AfterViewInit, OnChanges, O
                 true,
                 downloadUnknown,
             );
+            if (CoreUrlUtils.isLocalFileUrl(finalUrl) && !CoreFile.isReadableAccount(siteId)) {
+                // Lists of accounts show the pictures of people who aren't signed in.
+                return await CoreFile.readFile(finalUrl, FileReadFormat.FORMATDATAURL);
+            }
         } else {
             finalUrl = await CoreFilepool.getUrlByUrl(
                 siteId,

@@ -130,6 +130,15 @@ export abstract class CoreFileSystem {
 
     /** Kilobytes, except on iOS, where it is bytes. */
     abstract getFreeDiskSpace(): Promise<number>;
+
+    /**
+     * Lets pages and windows open the files of this account by their addresses, and no other account's. Without an id, nobody
+     * is signed in.
+     */
+    abstract setReadableAccount(siteId?: string): Promise<void>;
+
+    /** Whether the address of a folder shows what the folder holds. */
+    abstract setFoldersReadable(isReadable: boolean): Promise<void>;
 }
 
 export const FileSystem = makeSingleton(CoreFileSystem);

@@ -42,6 +42,7 @@ export class CoreFileProvider {
     protected basePath = '';
     protected initialized = false;
     protected isHTMLAPI = false;
+    private readableAccount?: string;
 
     // The base folder.
 
@@ -114,6 +115,24 @@ export class CoreFileProvider {
     /** Folder of an account's files that still have to reach its site. It goes with the account only. */
     getUnsentFolder(siteId: string): string {
         return `unsent/${siteId}`;
+    }
+
+    // Access by address.
+
+    /** Lets pages show the files of this account only. Without an id, nobody is signed in. */
+    async setReadableAccount(siteId?: string): Promise<void> {
+        this.readableAccount = siteId;
+        await FileSystem.setReadableAccount(siteId);
+    }
+
+    /** Whether pages can show the files of this account by their addresses. The app itself can read them all. */
+    isReadableAccount(siteId: string): boolean {
+        return siteId === this.readableAccount;
+    }
+
+    /** Lets developers look into the folders. */
+    async setFoldersReadable(isReadable: boolean): Promise<void> {
+        await FileSystem.setFoldersReadable(isReadable);
     }
 
     // Paths.

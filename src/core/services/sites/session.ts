@@ -3,6 +3,7 @@ import type { CoreSite } from '@core/classes/site/site';
 import { CoreApp } from '@core/services/app';
 import { CoreConfig } from '@core/services/config';
 import { CORE_SITE_CURRENT_SITE_ID_CONFIG } from '@core/services/database/sites';
+import { CoreFile } from '@core/services/file';
 import { CoreEvents } from '@core/singletons/events';
 import type { CoreLogger } from '@core/singletons/logger';
 import { ignoreErrors } from '@core/utils/promises';
@@ -27,7 +28,9 @@ export class SiteSession {
         private readonly logger: CoreLogger,
         /** Runs when somebody is signed in again without having signed in. */
         private readonly refresh: (site: CoreSite) => void,
-    ) {}
+    ) {
+        CoreEvents.on(CoreEvents.SESSION_EXPIRED, () => void this.setReadableFiles());
+    }
 
     /** Makes an account current. Resolves with false when the user must sign in again. */
     async load(siteId: string, redirectData: SiteRedirectData = {}): Promise<boolean> {
@@ -69,12 +72,15 @@ export class SiteSession {
     }
 
     async login(siteId: string): Promise<void> {
+        const isReadable = this.setReadableFiles(siteId);
+
         try {
             await CoreConfig.set(CORE_SITE_CURRENT_SITE_ID_CONFIG, siteId);
         } catch (error) {
             // The next start asks who it is. For now, the app has no menu and no courses before the event.
             this.logger.error(`The account ${siteId} can't be remembered`, error);
         }
+        await isReadable;
 
         CoreEvents.trigger(CoreEvents.LOGIN, {}, siteId);
     }
@@ -94,7 +100,11 @@ export class SiteSession {
         const siteId = site.getId();
         const mustSignInAgain = forceLogout || site.getStoredConfig('tool_mobile_forcelogout') === '1';
 
-        await Promise.allSettled([mustSignInAgain && this.accounts.setLoggedOut(siteId, true), this.removeStoredId()]);
+        await Promise.allSettled([
+            mustSignInAgain && this.accounts.setLoggedOut(siteId, true),
+            this.removeStoredId(),
+            this.setReadableFiles(),
+        ]);
 
         try {
             if (removeAccount) {
@@ -127,6 +137,7 @@ export class SiteSession {
             await this.load(siteId);
         } catch {
             // Nobody was signed in, or the account can't be used any more: the app starts without one.
+            void this.setReadableFiles();
         }
     }
 
@@ -136,6 +147,15 @@ export class SiteSession {
 
     async removeStoredId(): Promise<void> {
         await CoreConfig.delete(CORE_SITE_CURRENT_SITE_ID_CONFIG);
+    }
+
+    /** Whoever uses the device next must not open the files of this account by their addresses. */
+    private async setReadableFiles(siteId?: string): Promise<void> {
+        try {
+            await CoreFile.setReadableAccount(siteId);
+        } catch (error) {
+            this.logger.error('The access to stored files could not be changed', error);
+        }
     }
 
     /** Installations of an older version kept the current site in a table of its own. */

@@ -42,6 +42,7 @@ export class CoreEmulatorHelperProvider {
 
     /** Does what only somebody with an account needs. The page for signing in comes first, and without questions. */
     prepareForAccounts(): void {
+        CoreEvents.on(CoreEvents.LOGOUT, () => navigator.serviceWorker?.controller?.postMessage('reload-files'));
         CoreEvents.once(CoreEvents.LOGIN, () => {
             // Else the browser may delete everything when the device runs out of space. Some ask the user.
             void navigator.storage.persist();

@@ -11,9 +11,17 @@ import {
     type LookupFlags,
     type WriteOptions,
 } from '@core/native/file-system';
+import { ignoreErrors } from '@core/utils/promises';
 import { CoreQueueRunner } from '@core/utils/queue-runner';
 import { BrowserDirectoryEntry, type BrowserFileEntry, withFileErrors } from '../classes/file-entries';
 import { appendContent, replaceContent } from '../classes/file-writer';
+
+/**
+ * Holds an empty file for each thing that the service worker may serve: named like an account, or `folders`. The browser can
+ * start the worker without the app, so the worker can't ask for it.
+ */
+const ACCESS_FOLDER = 'access';
+const FOLDERS_MARK = 'folders';
 
 /** The device's file system, kept in the browser's private storage of the app's origin. */
 @Injectable({ providedIn: 'root' })
@@ -29,6 +37,8 @@ export class FileMock extends CoreFileSystem {
 
     /** What is added to files, in the order it came: browsers may find the file for the second piece before the first. */
     private readonly additions = new CoreQueueRunner();
+
+    private readonly accessChanges = new CoreQueueRunner();
 
     /** Resolves with the address of the root folder. Operations wait by themselves until it is open. */
     async load(rootFolder = 'files'): Promise<string> {
@@ -182,6 +192,35 @@ export class FileMock extends CoreFileSystem {
         const { quota = 0, usage = 0 } = await navigator.storage.estimate();
 
         return Math.max(0, quota - usage) / 1024;
+    }
+
+    setReadableAccount(siteId?: string): Promise<void> {
+        return this.changeAccess(async folder => {
+            const marks = await folder.readEntries();
+            const others = marks.filter(({ name }) => name !== siteId && name !== FOLDERS_MARK);
+            await Promise.all(others.map(mark => mark.remove()));
+            if (siteId) {
+                await folder.getFile(siteId, { create: true });
+            }
+        });
+    }
+
+    setFoldersReadable(isReadable: boolean): Promise<void> {
+        return this.changeAccess(async folder => {
+            if (isReadable) {
+                await folder.getFile(FOLDERS_MARK, { create: true });
+            } else {
+                await ignoreErrors(folder.getFile(FOLDERS_MARK).then(mark => mark.remove()));
+            }
+        });
+    }
+
+    private changeAccess(change: (folder: BrowserDirectoryEntry) => Promise<void>): Promise<void> {
+        return this.accessChanges.run(
+            '',
+            async () => change(await (await this.root!).getDirectory(ACCESS_FOLDER, { create: true })),
+            { allowRepeated: true },
+        );
     }
 
     private async write(

@@ -14,6 +14,13 @@ importScripts('/file-answers.js');
 const FILES_PATH = '/_fs/';
 
 /**
+ * The folder in which the app marks what may be served: the files of the account that is signed in, and lists of folders for
+ * developers. It is read for each request, because the browser ends the worker when it is idle.
+ */
+const ACCESS_FOLDER = 'access';
+const FOLDERS_MARK = 'folders';
+
+/**
  * Written by the build: lists every file of the app with its digest, so that screens never visited open offline too.
  */
 const APP_FILES = '/app-files.json';
@@ -52,6 +59,9 @@ const EXTRAS = '/assets/lib/';
 /** These file names contain a hash, so a cached copy from any build is valid. */
 const HASHED_NAME = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
 
+/** How long files wait for the file list if the browser doesn't have it any more, in milliseconds. */
+const LIST_TIMEOUT = 1000;
+
 /** How long to wait for the page from the network before the cached build is used, in milliseconds. */
 const PAGE_TIMEOUT = 3000;
 
@@ -75,7 +85,8 @@ const DOCUMENT_POLICY = [
  * The page that hands a user over to an external tool lies in this folder, where only `AddonModLtiProvider` writes. It submits
  * a form by a script, but has no access to the app's origin either.
  */
-const LAUNCHER_FOLDER = 'tmp/tool-launcher';
+const TEMPORARY_FOLDER = 'tmp';
+const LAUNCHER_FOLDER = `${TEMPORARY_FOLDER}/tool-launcher`;
 const LAUNCHER_POLICY = "sandbox allow-scripts allow-forms; default-src 'none'; script-src 'unsafe-inline'";
 
 /** Destinations of requests whose response the browser runs. */
@@ -99,6 +110,13 @@ const shownBuilds = new Map();
  * @type {Map<string, Promise<PackIndex>>}
  */
 const packedFiles = new Map();
+
+/**
+ * The digests that the files of each build must have, by the build's name and the file's path.
+ *
+ * @type {Map<string, Promise<Map<string, string>>>}
+ */
+const expectedDigests = new Map();
 
 /**
  * The packs that have been read from a cache, by path. A pack's path changes with its content.
@@ -127,6 +145,8 @@ worker.addEventListener('message', event => {
         event.waitUntil(worker.skipWaiting());
     } else if (event.data === 'store-app') {
         event.waitUntil(storeApp().catch(() => undefined));
+    } else if (event.data === 'reload-files') {
+        event.waitUntil(reloadFiles().catch(() => undefined));
     } else if (event.data === 'take-click' && clickedNotification) {
         event.source?.postMessage({ clickedNotification });
         clickedNotification = undefined;
@@ -186,13 +206,16 @@ async function serveFile(url, request) {
     }
 
     const segments = url.pathname.substring(FILES_PATH.length).split('/').filter(Boolean).map(decodeURIComponent);
+    const [root, ...path] = segments;
+    const notFound = new Response('Not found', { status: 404 });
 
     // The browser's storage also holds the databases, which no page may read this way.
-    if (!segments[0]?.startsWith('files')) {
-        return new Response('Not found', { status: 404 });
+    if (!root?.startsWith('files')) {
+        return notFound;
     }
 
     const name = /** @type {string} */ (segments.pop());
+    const marks = await readAccessMarks(root);
 
     /** @type {File} */
     let file;
@@ -203,9 +226,15 @@ async function serveFile(url, request) {
         }
         file = await (await folder.getFileHandle(name)).getFile();
     } catch (error) {
-        return error instanceof DOMException && error.name === 'TypeMismatchError'
+        const isFolder = error instanceof DOMException && error.name === 'TypeMismatchError';
+
+        return isFolder && marks?.has(FOLDERS_MARK) && (path.length < 2 || marks.has(path[1]))
             ? listFolder(await folder.getDirectoryHandle(name), url.pathname.replace(/\/$/, ''))
-            : new Response('Not found', { status: 404 });
+            : notFound;
+    }
+
+    if (marks && !isReadable(path, file, marks)) {
+        return notFound;
     }
 
     // What users save gets the file's own name. The app has added a digest to it.
@@ -220,6 +249,61 @@ async function serveFile(url, request) {
         'Content-Disposition': `inline; filename*=UTF-8''${ownName}`,
         ...(PLAIN_TYPES.test(file.type) ? {} : { 'Content-Security-Policy': policy }),
     });
+}
+
+/**
+ * Returns the times at which access was given, by the marks' names. Returns undefined if the open page is of an earlier
+ * version, which leaves no marks.
+ *
+ * @param {string} root
+ * @returns {Promise<Map<string, number> | undefined>}
+ */
+async function readAccessMarks(root) {
+    const storage = await worker.navigator.storage.getDirectory();
+    /** @type {FileSystemDirectoryHandle} */
+    let folder;
+    try {
+        folder = await (await storage.getDirectoryHandle(root)).getDirectoryHandle(ACCESS_FOLDER);
+    } catch (error) {
+        if (error instanceof DOMException && error.name === 'NotFoundError') {
+            return undefined;
+        }
+        throw error;
+    }
+
+    const marks = new Map();
+    for await (const mark of /** @type {AsyncIterable<FileSystemFileHandle>} */ (
+        /** @type {any} */ (folder).values()
+    )) {
+        // A mark that is removed in this moment counts no longer.
+        const file = await mark.getFile().catch(() => undefined);
+        if (file) {
+            marks.set(mark.name, file.lastModified);
+        }
+    }
+
+    return marks;
+}
+
+/**
+ * Each account has folders of its own, such as "sites/ID". The temporary folder is shared, so only files that are newer than
+ * the account's mark belong to it.
+ *
+ * @param {string[]} path
+ * @param {File} file
+ * @param {Map<string, number>} marks
+ */
+function isReadable([folder, account], file, marks) {
+    return folder === TEMPORARY_FOLDER
+        ? [...marks].some(([name, time]) => name !== FOLDERS_MARK && file.lastModified >= time)
+        : marks.has(account);
+}
+
+/** Reloads the windows that show a stored file. After a sign-out, the next person would find it there. */
+async function reloadFiles() {
+    const windows = await worker.clients.matchAll({ type: 'window' });
+    const files = windows.filter(({ url }) => new URL(url).pathname.startsWith(FILES_PATH));
+    await Promise.allSettled(files.map(window => window.navigate(window.url)));
 }
 
 /**
@@ -274,13 +358,69 @@ async function serveAppFile(event) {
 }
 
 /**
- * Finds a file in a build's cache, either in a pack or as an entry of its own.
+ * Finds a file in a build's cache, unless somebody has changed it there: the scripts of a site's plug-ins can write to the
+ * caches, and must not run any more once the site is gone.
  *
  * @param {Build} build
  * @param {string} path
  * @returns {Promise<Response | undefined>}
  */
-async function findFile({ name, cache }, path) {
+async function findFile(build, path) {
+    const file = await readFile(build, path);
+    const digests = file && (await loadOnce(expectedDigests, build.name, () => readDigests(build)));
+    const digest = digests?.get(path);
+    if (!file || !digest) {
+        return file;
+    }
+
+    const content = await file.arrayBuffer();
+    if (`sha256-${await makeDigest(content)}` === digest) {
+        return new Response(content, file);
+    }
+    if (digests.has(PAGE)) {
+        // The whole build is stored again after the next page load.
+        await caches.delete(build.name);
+        shownBuilds.clear();
+    }
+}
+
+/**
+ * Finds out which digests a build's files must have. They come from the server's file list, which the browser has in its HTTP
+ * cache: no script can write to that.
+ *
+ * @param {Build} build
+ * @returns {Promise<Map<string, string>>} Without the page, if the server has another build.
+ */
+async function readDigests({ cache }) {
+    try {
+        const list = await fetch(APP_FILES, { cache: 'force-cache', signal: AbortSignal.timeout(LIST_TIMEOUT) });
+        /** @type {[path: string, digest: string][]} */
+        const files = (await list.json()).map((/** @type {string} */ file) => file.split('?'));
+        const page = await (await cache.match(PAGE))?.arrayBuffer();
+        const isSame = !!page && new Map(files).get(PAGE) === `sha256-${await makeDigest(page)}`;
+
+        return new Map(files.filter(([path]) => isSame || HASHED_NAME.test(path)));
+    } catch {
+        // Without a connection, the app has to start all the same.
+        return new Map();
+    }
+}
+
+/** @param {BufferSource} content */
+async function makeDigest(content) {
+    const digest = await crypto.subtle.digest('SHA-256', content);
+
+    return btoa(String.fromCharCode(...new Uint8Array(digest)));
+}
+
+/**
+ * Reads a file from a build's cache, either from a pack or from an entry of its own.
+ *
+ * @param {Build} build
+ * @param {string} path
+ * @returns {Promise<Response | undefined>}
+ */
+async function readFile({ name, cache }, path) {
     const index = await loadOnce(packedFiles, name, () => readPackIndex(cache));
     if (!Object.hasOwn(index, path)) {
         return cache.match(path);
@@ -394,6 +534,10 @@ async function servePage(event) {
     const kept = (await findBuilds()).at(-1);
     const page = await kept?.cache.match(PAGE);
     const keptText = await page?.clone().text();
+    expectedDigests.clear();
+    if (kept) {
+        void loadOnce(expectedDigests, kept.name, () => readDigests(kept));
+    }
     /** @type {(text: string, build?: Build) => void} */
     const remember = (text, build) => {
         for (const id of [event.resultingClientId, '']) {
@@ -452,8 +596,7 @@ async function storeApp() {
     const list = await (await fetch(APP_FILES, { cache: 'no-cache' })).text();
     /** @type {string[]} */
     const files = JSON.parse(list);
-    const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(list));
-    const ownName = BUILD_PREFIX + btoa(String.fromCharCode(...new Uint8Array(digest)));
+    const ownName = BUILD_PREFIX + (await makeDigest(new TextEncoder().encode(list)));
     const cache = await caches.open(ownName);
     const builds = await findBuilds();
 
@@ -591,6 +734,7 @@ async function storePacks(cache, files, olderFiles, older) {
         }
 
         await cache.put(path, known ?? (await fetchPack()));
+        openPacks.delete(path);
         await cache.put(path.replace('.pack', '.json'), new Response(JSON.stringify(index)));
         // Makes the pack available immediately, because the connection may be lost before the next pack arrives.
         packedFiles.clear();

@@ -85,7 +85,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
         if (CoreFile.isAvailable()) {
             deviceInfo.fileSystemRoot = await ignoreErrors(CoreFile.getBasePath());
-            this.fsClickable = CoreFile.usesHTMLAPI();
+            await this.updateFolders();
         }
     }
 
@@ -123,6 +123,7 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
         this.taps = 0;
         this.showDevOptions = !this.showDevOptions;
+        void this.updateFolders();
 
         if (this.showDevOptions) {
             void CoreConfig.set(DEV_OPTIONS_SETTING, 1);
@@ -134,5 +135,13 @@ export class CoreSettingsDeviceInfoPage implements OnInit, OnDestroy {
 
     async gotoDevOptions(): Promise<void> {
         await CoreNavigator.navigate('dev');
+    }
+
+    /** Only developers can look into the app's folders. */
+    private async updateFolders(): Promise<void> {
+        if (CoreFile.usesHTMLAPI()) {
+            await ignoreErrors(CoreFile.setFoldersReadable(this.showDevOptions));
+            this.fsClickable = this.showDevOptions;
+        }
     }
 }
