@@ -151,6 +151,7 @@ export class CoreCourseSummaryPage implements OnInit, OnDestroy {
     }
 
     ngOnInit(): void {
+        this.loader.followTime();
         this.isModal = !!this.courseId;
 
         if (!this.isModal) {
