@@ -887,18 +887,27 @@ describe('work that waits to be sent', () => {
         expect(renewed).toEqual(['Later']);
     });
 
-    test('A row stays until the cached lists have the site’s record, whose reading may take long', async () => {
-        let isInTable: boolean | undefined;
+    test('A row stays until the cached lists have the site’s record, also when the connection ends before', async () => {
+        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline');
+        const counts: number[] = [];
+        const renew = async (): Promise<void> => {
+            counts.push(await db.countRecords('votes'));
+            // The connection ends in the middle of the first time.
+            isOnline.mockReturnValue(counts.length > 1);
+        };
         const lists = Object.assign(new TalkSync(), {
-            outboxes: [
-                { ...votes, renew: async () => void (isInTable = (await db.countRecords('votes', { area: 'a' })) > 0) },
-            ],
+            outboxes: [{ ...votes, isOnSite: async () => site.includes('a: 3'), renew }],
         });
         await store(votes, { topic: 5, area: 'a', value: 3 });
-        await lists.syncItem(5);
 
-        expect(isInTable).toBe(true);
+        await expect(lists.syncItem(5)).rejects.toBeInstanceOf(CoreNetworkError);
+        expect(await db.countRecords('votes')).toBe(1);
+
+        isOnline.mockReturnValue(true);
+        await lists.syncItem(5);
+        expect(counts).toEqual([1, 1]);
         expect(await db.countRecords('votes')).toBe(0);
+        expect(site).toEqual(['a: 3']);
     });
 
     test('While an item is edited, only the row that the user has just saved is sent', async () => {

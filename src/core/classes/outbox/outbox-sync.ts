@@ -10,6 +10,7 @@ import { allPromises, ignoreErrors, promiseWorks } from '@core/utils/promises';
 import { isGoneFromSite, isPassingTrouble, isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreSyncBaseProvider } from '../base-sync';
 import { CoreCanceledError } from '../errors/cancelederror';
+import { CoreNetworkError } from '../errors/networkerror';
 import type { CoreSite } from '../site/site';
 import { ReadingStrategy } from '../site/types';
 import { Delivery } from './delivery';
@@ -446,6 +447,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             if (!outbox.isOrdered) {
                 // On a slow connection that takes long. Until lists have the site's record, they show the row.
                 await this.renew([waiting], siteId);
+                if (outbox.renew && outbox.isOnSite && !CoreNetwork.isOnline()) {
+                    // The lists may still lack the site's record. The next sync finds it there.
+                    throw new CoreNetworkError();
+                }
             }
         }
         if (outcome?.newId) {
