@@ -1,6 +1,6 @@
 import { describeFiles } from '@core/components/newer-version/newer-version';
 import { CoreFile } from '@core/services/file';
-import type { RemoteFileInfo } from '@core/services/file-helper';
+import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { DATA_SUBFIELDS } from '@core/site-protocol/data';
 import { type DatabaseForm, getEmptyFieldForm } from '../classes/field-form';
@@ -62,16 +62,14 @@ export function describeContents(fields: DatabaseField[], contents: Contents): s
         .join('');
 }
 
-/** The same with the names of its files: for people to compare two versions. */
-export function describeEntry(fields: DatabaseField[], contents: Contents): string {
-    const files = fields.flatMap(({ id, type }) => (type === 'textarea' ? [] : (contents[id]?.files ?? [])));
+/** The same with the names of its files, by which an entry is also compared with one whose files are still on the device. */
+export const describeEntry = (fields: DatabaseField[], contents: Contents): string =>
+    describeContents(fields, contents) +
+    describeFiles(getFiles(fields, contents).map(file => ({ filename: CoreFile.getFileName(file) })));
 
-    // An entry is also compared with one whose files are still on the device.
-    return (
-        describeContents(fields, contents) +
-        describeFiles(files.map(file => ({ filename: CoreFile.getFileName(file) })))
-    );
-}
+/** The same for people who compare two versions: files of the same name can differ. */
+export const describeVersion = (fields: DatabaseField[], contents: Contents): string =>
+    describeContents(fields, contents) + describeFiles(getFiles(fields, contents));
 
 export const getEmptyContent = (fieldid: number): DatabaseEntryContent => ({
     id: 0,
@@ -110,5 +108,8 @@ export async function getFormValues(
 
     return values;
 }
+
+const getFiles = (fields: DatabaseField[], contents: Contents): FileItem[] =>
+    fields.flatMap(({ id, type }) => (type === 'textarea' ? [] : (contents[id]?.files ?? [])));
 
 const parseValue = (value: string): unknown => (value ? CoreTextUtils.parseJSON<unknown>(value, value) : '');

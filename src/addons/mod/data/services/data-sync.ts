@@ -20,7 +20,7 @@ import { Translate } from '@core/singletons/translate';
 import { allPromises, ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal, isGoneFromSite, isRefusedBySite } from '@core/utils/site-refusals';
 import { DATA_COMPONENT } from '../component';
-import { addStoredFiles, describeContents, describeEntry, getContents, readValues } from './contents';
+import { addStoredFiles, describeContents, describeEntry, describeVersion, getContents, readValues } from './contents';
 import { AddonModData, AddonModDataProvider } from './data';
 import { AddonModDataOffline, getFilesFolder } from './data-offline';
 import { DATA_ENTRY_TABLE, type DatabaseOfflineRow } from './database/data';
@@ -170,6 +170,7 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
             const isOnSite = (text: string): boolean =>
                 onSite.some(({ contents }) => isSameContent(text, describeEntry(fields, contents)));
             const hasSame = own && !hasNewFiles(row) && isOnSite(describeEntry(fields, own));
+
             return {
                 id: isUnclear ? -entry.timemodified : entry.timemodified,
                 reason: Translate.instant('core.newerversioninfo'),
@@ -185,8 +186,8 @@ export const DATA_ACTIONS: Outbox<DatabaseOfflineRow> = {
                     await AddonModData.invalidateDatabaseWSData(dataid, siteId);
 
                     return {
-                        onSite: describeEntry(fields, entry.contents),
-                        own: own && describeEntry(fields, own),
+                        onSite: describeVersion(fields, entry.contents),
+                        own: own && describeVersion(fields, own),
                     };
                 },
             };

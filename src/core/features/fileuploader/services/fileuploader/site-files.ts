@@ -5,6 +5,7 @@ import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { getFileUrl } from '@core/services/file/remote-file';
 import { CoreFilepool } from '@core/services/filepool';
 import { CoreSites } from '@core/services/sites';
+import { CoreTextUtils } from '@core/services/utils/text';
 import { CoreUrlUtils } from '@core/services/utils/url';
 import { CoreWS } from '@core/services/ws';
 import { Translate } from '@core/singletons/translate';
@@ -31,7 +32,10 @@ export async function renewRecord(file: FileItem, siteId: string): Promise<FileI
 
     if (!version) {
         if (copySize === undefined) {
-            throw new CoreOutdatedWorkError(Translate.instant('core.filenotfound'));
+            const label = CoreTextUtils.escapeHTML(file.filename ?? '');
+            const text = Translate.instant('core.filenotfound');
+
+            throw new CoreOutdatedWorkError(Translate.instant('core.labelledtext', { label, text }));
         }
 
         return { ...file, timemodified: 0 };
