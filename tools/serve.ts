@@ -19,9 +19,11 @@ export async function serveApp(
     /** Which of its files browsers may keep for times without a connection. All without it. */
     isKept?: (file: string) => boolean,
 ): Promise<Server> {
-    // Packages of courses save when they are unloaded, which browsers want to be allowed by each page around them.
-    const setHeaders = (response: ServerResponse): void =>
-        void response.setHeader('Permissions-Policy', `unload=(self "http://localhost:${FRAMES_PORT}")`);
+    const setHeaders = (response: ServerResponse): void => {
+        response.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
+        // Packages of courses save when they are unloaded, which browsers want to be allowed by each page around them.
+        response.setHeader('Permissions-Policy', `unload=(self "http://localhost:${FRAMES_PORT}")`);
+    };
     // Each address that is no file is a screen of the app.
     const serveFile = sirv(folder, { dev: true, single: true, setHeaders });
     const server = createServer((request, response) => {
