@@ -31,13 +31,14 @@ const { PAGE_NAME } = AddonModForumModuleHandlerService;
 
 /** The pages that the list of discussions leads to: beside it on tablets, in its place on phones. */
 const getItemRoutes = (path = '', discussionsPathPrefix = ''): Routes => [
-    {
-        path: `${path}new/:timeCreated`,
+    // Without the second one, "new" would be taken for a discussion on the way up from the first one.
+    ...['new/:timeCreated', 'new'].map(form => ({
+        path: `${path}${form}`,
         loadComponent: async () =>
             (await import('./pages/new-discussion/new-discussion')).AddonModForumNewDiscussionPage,
         canDeactivate: [CanLeaveGuard],
-        data: { discussionsPathPrefix },
-    },
+        data: { discussionsPathPrefix, isForm: true },
+    })),
     {
         path: `${path}:discussionId`,
         loadComponent: async () => (await import('./pages/discussion/discussion')).AddonModForumDiscussionPage,

@@ -149,7 +149,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
             this.siteId = CoreSites.getRequiredCurrentSite().getId();
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.cmId = CoreNavigator.getRequiredRouteNumberParam('cmId');
-            this.timeCreated = CoreNavigator.getRequiredRouteNumberParam('timeCreated');
+            this.timeCreated = CoreNavigator.getRouteNumberParam('timeCreated') ?? 0;
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             void this.goBack();
