@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { getModuleId } from '../demo-site/kit/activities';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
@@ -144,4 +147,32 @@ test('A link to what an open page shows in another way turns the page to it', as
     await expect(page.getByText('Water and soil: check yourself')).toBeVisible();
     await follow('/mod/page/index.php?id=2');
     await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+});
+
+test('No link passes for the app, or for what the user has chosen', async ({ app, site }) => {
+    const { page } = app;
+    const dialog = page.getByRole('alertdialog');
+    const content = readFileSync(join(import.meta.dirname, 'kit/hostile.html'), 'utf8');
+    await page.context().route(/evil\.example/, route => route.fulfill({ contentType: 'text/html', body: content }));
+    const title = encodeURIComponent('Sign in <iframe src="https://evil.example/"></iframe>');
+
+    // A parameter that is repeated is no record of the app.
+    await app.openAs('student', `/main/home/mod_assign/7/${getModuleId('assign', 25)}/edit?choice=a&choice=b`);
+    await dialog.getByRole('button', { name: 'Cancel' }).click();
+    await expect(dialog).toHaveCount(0);
+    expect(site.calls.filter(({ name }) => name === 'mod_assign_start_submission')).toEqual([]);
+
+    for (const path of ['comments/course/2/block_comments/0', 'mod_feedback/2/7001/form']) {
+        await app.go(`/main/home/${path}?title=${title}`);
+        await expect(page.getByRole('heading', { name: 'Sign in' }).last()).toBeVisible();
+        await expect(page.locator('ion-header iframe')).toHaveCount(0);
+    }
+
+    // The name of the host stays above a stranger's page.
+    await app.go(`/main/home/viewer/iframe?title=${title}&url=https://evil.example/`);
+    const stranger = page.frameLocator('core-iframe iframe').getByRole('heading');
+    await stranger.evaluate(() => parent.postMessage('enterFullScreen', '*'));
+    await page.evaluate(() => new Promise(done => setTimeout(done, 500)));
+    await expect(page.getByRole('heading', { name: 'evil.example' })).toBeVisible();
+    await expect(page.locator('.core-iframe-fullscreen')).toHaveCount(0);
 });
