@@ -84,6 +84,7 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
 
         this.entries.follow(params => {
             const groupId = CoreNavigator.getRouteNumberParam('group', { params }) ?? 0;

@@ -146,6 +146,7 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
 
         this.loader.follow(params => {
             this.loader.choice = { groupId: CoreNavigator.getRouteNumberParam('group', { params }) ?? 0 };
