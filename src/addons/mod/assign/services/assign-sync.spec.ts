@@ -408,6 +408,19 @@ describe('Work on assignments that waits', () => {
         expect(await getReasons()).toEqual([expect.stringContaining('changed on the site')]);
     });
 
+    test('A file that a team mate has added after the user’s own save stays', async () => {
+        await write('By both of us');
+        const submission = describeSubmission();
+        Object.assign(onSite, { files: ['mate.txt'], filestime: 500, timemodified: 500 });
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+
+        const files = [await CoreFile.writeFile('tmp/own.txt', 'own')];
+        await expect(write('By both of us', files, submission)).rejects.toBeInstanceOf(CoreCanceledError);
+        expect(ask).toHaveBeenCalledOnce();
+        expect(onSite.files).toEqual(['mate.txt']);
+        ask.mockRestore();
+    });
+
     test('Homework whose assignment was deleted meanwhile can be read and copied', async () => {
         const readAssignments = server.functions['mod_assign_get_assignments'];
         await offline(() => write('From the train'));
