@@ -1,4 +1,5 @@
 import { discussions, type Post, posts } from '../demo-site/content/activities/forum';
+import { CorePromisedValue } from '../src/core/utils/promised-value';
 import { expect, test } from './kit/test';
 
 test('People read a forum on the bus and answer, and the answer is there when the bus is back in town', async ({
@@ -275,4 +276,30 @@ test('A private reply is still private when the app was closed meanwhile, and no
     await getForm().getByRole('button', { name: 'Send' }).click();
     await expect(getForm()).toHaveCount(0);
     expect(site.rows(posts).all.at(-1)).toMatchObject({ message: '<p>Then who did?</p>' });
+});
+
+test('A discussion that is on its way to a slow site waits in the list after a reload, and arrives once', async ({
+    app,
+    site,
+}) => {
+    const { page } = app;
+    const isTaken = new CorePromisedValue<void>();
+    const countSent = (): number => site.calls.filter(({ name }) => name === 'mod_forum_add_discussion').length;
+
+    await app.openAs('student', '/main/home/mod_forum/2/9002');
+    await page.getByRole('button', { name: 'Start a discussion' }).click();
+    await page.getByRole('textbox', { name: 'Subject' }).fill('Boots');
+    await page.getByRole('textbox', { name: 'Write something' }).fill('Who has mine?');
+    site.faults.set('mod_forum_add_discussion', { until: isTaken });
+    await page.getByRole('button', { name: 'Send' }).click();
+    await expect.poll(countSent).toBe(1);
+    await page.reload();
+    await expect(page.getByRole('button', { name: /Boots.*Not sent yet/ })).toBeVisible();
+    // The app has looked for it in vain.
+    await app.untilStored(10_000);
+
+    isTaken.resolve();
+    await expect(page.getByText('Not sent yet')).toHaveCount(0, { timeout: 60_000 });
+    await expect(page.getByText('Boots', { exact: true })).toHaveCount(1);
+    expect([countSent(), site.rows(posts).where({ subject: 'Boots' }).length]).toEqual([1, 1]);
 });
