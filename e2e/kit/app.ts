@@ -245,8 +245,8 @@ export class App {
 
     private watch(): void {
         this.page.on('pageerror', error => {
-            // Firefox counts each request without a connection among them.
-            if (!String(error).includes('Cross-Origin Request Blocked')) {
+            // Firefox counts each request without a connection among them, and those that end with their page, without an address.
+            if (!/Cross-Origin Request Blocked|Failed to load ‘’/.test(String(error))) {
                 this.faults.push(String(error));
             }
         });
