@@ -76,6 +76,12 @@ describe('AssignGradeForm', () => {
         // The site keeps a value that it hears nothing of.
         expect(later.getOutcomes()).toEqual({ 1000: 0 });
         expect(later.hasChanged()).toBe(true);
+
+        // What somebody else has changed since stays, as long as the teacher hasn't changed that, too.
+        const newest = new AssignGradeForm(info, items);
+        newest.load({ grade: '90' });
+        newest.restore(text, JSON.stringify({ ...JSON.parse(text), outcomes: { 1000: 2 } }));
+        expect([newest.grade, newest.getOutcomes()]).toEqual(['90', { 1000: 0 }]);
         expect(new AssignGradeForm(info, [{ ...items[0], grade: undefined }]).getOutcomes()).toEqual({});
     });
 });

@@ -24,12 +24,9 @@ export function describeOwnSubmission({
     return String(text ?? '') + describeFiles(files);
 }
 
-export function describeFeedback(
-    { grade, plugins = [] }: Partial<AssignFeedbackOfAttempt>,
-    form: AssignGradeForm,
-): string {
-    return describeGrade(form.describe(grade?.grade)) + plugins.map(getText).join('');
-}
+/** What was written to the student. */
+export const describeFeedback = ({ plugins = [] }: Partial<AssignFeedbackOfAttempt>): string =>
+    plugins.map(getText).join('');
 
 /** What a teacher can change for a student, but for the comment. @param withScale Whether the two versions differ in it. */
 export function describeFields(form: AssignGradeForm, fields: Partial<AssignGradeFields>, withScale: boolean): string {
@@ -49,7 +46,7 @@ export function describeOthers(form: AssignGradeForm, others: GradeInTeam[] = []
     return others.map(other => describeGrade(describe(other))).join('') || undefined;
 }
 
-export function describeGrade(grade: string): string {
+function describeGrade(grade: string): string {
     return grade && `<p><strong>${CoreTextUtils.escapeHTML(grade)}</strong></p>`;
 }
 

@@ -58,7 +58,7 @@ export async function addHiddenGrade(
 }
 
 /** Two versions of what a teacher can change, and what becomes of them. */
-export interface GradeChanges {
+interface GradeChanges {
     onSite: Partial<AssignGradeFields>;
 
     /** What the teacher has changed, and the site's version of all else. */

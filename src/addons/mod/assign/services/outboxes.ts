@@ -251,10 +251,10 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
                         return { onSite: work, isKept: true };
                     }
 
-                    const { grade, ...feedbackTexts } = getFeedbackOfAttempt(status, row.attemptnumber);
-                    const comment = describeFeedback(feedbackTexts, form);
+                    const newest = getFeedbackOfAttempt(status, row.attemptnumber);
+                    const comment = describeFeedback(newest);
                     const fields = changes ?? {
-                        onSite: { grade: readGradeValue(grade?.grade) },
+                        onSite: { grade: readGradeValue(newest.grade?.grade) },
                         merged: { grade: given.grade },
                     };
                     const ownForm = hasNewScale ? new AssignGradeForm(given.began?.info) : form;

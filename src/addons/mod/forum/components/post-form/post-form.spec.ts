@@ -39,6 +39,32 @@ it.each([
     page.destroy();
 });
 
+it('A subject that only somebody else has changed since is the new one', async () => {
+    const siteId = (await signIn()).getId();
+    const stored = new TextDraft(['module', 5, 'message_edit_7_subject', undefined], siteId);
+    stored.change(JSON.stringify({ subject: 'Boots', knownSubject: 'Boots', choices: { isPrivate: true } }));
+    stored.save();
+    await vi.waitFor(async () => {
+        const again = new TextDraft(['module', 5, 'message_edit_7_subject', undefined], siteId);
+        await again.load();
+        expect(again.text).toContain('Boots');
+    });
+
+    const draft = { subject: 'Boots, size 42', message: '<p>Who has mine?</p>', files: [] };
+    const restored = vi.fn();
+    const page = render(app, AddonModForumPostFormComponent, {
+        draft,
+        forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
+        editorId: 'message_edit_7',
+        send: async () => true,
+    });
+    page.instance.choicesRestored.subscribe(restored);
+
+    await vi.waitFor(() => expect(restored).toHaveBeenCalled());
+    expect(draft.subject).toBe('Boots, size 42');
+    page.destroy();
+});
+
 it('A text is kept with its subject and choices, also when nobody has changed these', async () => {
     const siteId = (await signIn()).getId();
     const page = render(app, AddonModForumPostFormComponent, {

@@ -163,6 +163,33 @@ describe('The form of a word', () => {
         },
     );
 
+    test('has what was changed when the app ended, and what a colleague has corrected since', async () => {
+        await signIn('bo');
+        const first = await open('50');
+        first.instance.data.usedynalink = true;
+        first.instance['keepDraft']();
+        first.destroy();
+
+        onSite.concept = 'Bogs';
+        const second = await open('50');
+        expect(second.instance.data).toMatchObject({ concept: 'Bogs', usedynalink: true });
+        second.instance.data.concept = 'Moor';
+        second.instance['keepDraft']();
+        second.destroy();
+
+        onSite.concept = 'Bog';
+        const third = await open('50');
+        expect(third.instance.data.concept).toBe('Moor');
+        // Nobody has seen the site's word yet, so that it isn't replaced without a question.
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        await third.instance['save']();
+        expect(ask).toHaveBeenCalledOnce();
+        expect(sent).toEqual([]);
+        third.instance['draft']!.replace('');
+        third.destroy();
+        ask.mockRestore();
+    });
+
     test('has its files again after the account was left, as long as nobody gave it up', async () => {
         await signIn();
         await Router.navigateByUrl('/edit?courseId=7&cmId=70');
