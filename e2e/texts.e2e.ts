@@ -52,9 +52,10 @@ test.describe('Without the policy of the page, which would stop what gets throug
         expect(await page.evaluate(findCovered), 'covered parts of the app on a tablet').toEqual([]);
         await page.setViewportSize(phone);
         expect(await page.evaluate(findRestyled), 'parts of the app with other looks').toEqual([]);
-        expect(await page.evaluate(touchEverything), 'links that the app leaves to the browser').toEqual([]);
+        await page.locator('core-format-text [data-toggle="tooltip"]').first().dispatchEvent('click');
         await expect(page.locator('ion-popover').getByText('Sign in:')).toBeVisible();
         await expect(page.locator('ion-popover :is(iframe, video)')).toHaveCount(0);
+        expect(await page.evaluate(touchEverything), 'links that the app leaves to the browser').toEqual([]);
         await page.waitForTimeout(1000);
         expect(await page.evaluate(() => hits)).toEqual([]);
         expect(new URL(page.url()).origin).toBe('http://localhost:8100');
