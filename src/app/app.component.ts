@@ -20,6 +20,7 @@ import { CoreEvents } from '@core/singletons/events';
 import { CoreLogger } from '@core/singletons/logger';
 import { CoreSubscriptions } from '@core/singletons/subscriptions';
 import { CoreUrl } from '@core/singletons/url';
+import { BackPriority } from '@core/utils/back-button';
 import { CoreFeatures } from '@core/utils/feature';
 import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
@@ -27,15 +28,6 @@ import { MissingPageComponent } from './missing-page';
 
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
-
-/** Just before the screen kit, which knows no way up from a page that was opened by its address. */
-const PAGE_BACK_BUTTON_PRIORITY = 1;
-
-/** After what the screen kit closes by itself. */
-const OVERLAY_BACK_BUTTON_PRIORITY = 99;
-
-/** After everything else that can go back. */
-const BACK_BUTTON_PRIORITY = -100;
 
 /** What the screen kit needs to go back by itself. */
 const GO_BACK_TIME = 50;
@@ -69,9 +61,9 @@ export class AppComponent implements OnInit, AfterViewInit {
         document.addEventListener('ionBackButton', event => {
             const { register } = (event as BackButtonEvent).detail;
 
-            register(OVERLAY_BACK_BUTTON_PRIORITY, leaveOverlayOnBack);
-            register(PAGE_BACK_BUTTON_PRIORITY, processNextHandler => void this.leavePage(processNextHandler));
-            register(BACK_BUTTON_PRIORITY, () => this.closeAppOnBack());
+            register(BackPriority.DIALOG, leaveOverlayOnBack);
+            register(BackPriority.PAGE, processNextHandler => void this.leavePage(processNextHandler));
+            register(BackPriority.APP, () => this.closeAppOnBack());
         });
 
         CoreNavigator.followNavigations();

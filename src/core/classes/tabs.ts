@@ -14,10 +14,9 @@ import {
 import type { BackButtonEvent } from '@ionic/core';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
+import { BackPriority } from '@core/utils/back-button';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreAriaRoleTab, type SelectableTab } from './aria-role-tab';
-
-const BACK_BUTTON_PRIORITY = 40;
 
 export interface TabItem {
     id?: string;
@@ -199,7 +198,7 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
 
     /** Goes back through the tabs that were open, then to the first one. */
     protected backButtonClicked(event: BackButtonEvent): void {
-        event.detail.register(BACK_BUTTON_PRIORITY, processNextHandler => {
+        event.detail.register(BackPriority.TAB, processNextHandler => {
             const previous = this.selectHistory[this.selectHistory.length - 2];
 
             if (previous !== undefined) {

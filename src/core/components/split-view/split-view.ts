@@ -19,12 +19,10 @@ import { PAGE_PARTS } from '@core/components/parts';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreScreen } from '@core/services/screen';
 import { NgZone, Router } from '@core/singletons/angular';
+import { BackPriority } from '@core/utils/back-button';
 
 /** What somebody does with an item that they read. A click is heard in the list, too. */
 const USES = ['keydown', 'pointerdown', 'wheel'];
-
-/** Before the tabs that the list may be in. */
-const BACK_BUTTON_PRIORITY = 50;
 
 export enum CoreSplitViewMode {
     MENU_ONLY = 'menu-only',
@@ -234,7 +232,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
     private backButtonClicked({ detail }: BackButtonEvent): void {
         if (this.isItemAlone() && !this.contentOutlet.canGoBack() && this.nativeElement.checkVisibility()) {
             // Isn't waited for: the item may ask before it is left, and its question goes away by the same button.
-            detail.register(BACK_BUTTON_PRIORITY, () => void this.closeItem());
+            detail.register(BackPriority.SPLIT_VIEW_ITEM, () => void this.closeItem());
         }
     }
 

@@ -138,7 +138,7 @@ describe('The history of the browser', () => {
     it('leaves the app only from its first page, which may have to stay', async () => {
         await press(-1);
         let isCovered = true;
-        CoreHistory.mustStay = () => isCovered;
+        CoreHistory.closeOverlay = () => isCovered;
         CoreHistory.addStop();
         CoreHistory.addStop();
         await press(-1);

@@ -9,7 +9,7 @@ export const GOES_BACK = 'goesBack';
 /** Browsers keep 50 entries. */
 const MAX_ENTRIES = 50;
 
-/** Going to another entry takes a few milliseconds. Where a frame has entries of its own, the page may hear nothing of it. */
+/** In milliseconds. Where a frame has entries of its own, the page may hear nothing of its arrival at another entry. */
 const MAX_WAIT = 1000;
 
 /** What each entry of the browser's history holds about itself, in `history.state`. */
@@ -29,6 +29,24 @@ interface Navigation {
     traverseTo(key: string): Record<'committed' | 'finished', Promise<unknown>>;
 }
 
+/** What the router writes into an entry. */
+interface Page {
+    state: State;
+    title: string;
+    url: string;
+    query: string;
+}
+
+/** The way to another entry, for which browsers need a few milliseconds. */
+interface Journey {
+    /** That of the entry. */
+    position: number;
+    onArrival?: () => void;
+    /** Changes of the history that came meanwhile. */
+    waiting: (() => void)[];
+    timer: ReturnType<typeof setTimeout>;
+}
+
 /**
  * Keeps the browser's history such that each press of its "Back" is one step back. The router can only add a page or replace the
  * last one. So a page that leads back would add the earlier page once more, and the browser's "Back" would open again what was just
@@ -38,8 +56,11 @@ interface Navigation {
  */
 @Injectable({ providedIn: 'root' })
 export class CoreHistoryService extends PathLocationStrategy {
-    /** Asked when the browser's buttons lead to another page. Returns whether the one that is shown stays. */
-    mustStay: () => boolean = () => false;
+    /**
+     * Called when the browser's buttons lead to another page. Closes what lies above the page that is shown, which then stays.
+     * Returns whether there was anything to close.
+     */
+    closeOverlay: () => boolean = () => false;
 
     /** Not `history.go()`, where possible: that also counts the pages that a frame has shown. */
     protected navigation = (window as { navigation?: Navigation }).navigation;
@@ -50,15 +71,10 @@ export class CoreHistoryService extends PathLocationStrategy {
     /** Whether the page was opened by going back, and no entry was found for it yet: its first part may have one. */
     private isLookingBack = false;
 
-    /** The entry that the browser is on the way to, and what is to be done there. */
-    private target?: {
-        position: number;
-        arrive?: () => void;
-        then: (() => void)[];
-        timer: ReturnType<typeof setTimeout>;
-    };
+    private journey?: Journey;
 
-    private isCalledBack = false;
+    /** Whether the app itself uses the browser's way back, rather than the user. */
+    private isAppGoingBack = false;
 
     constructor() {
         super(inject(PlatformLocation));
@@ -72,20 +88,17 @@ export class CoreHistoryService extends PathLocationStrategy {
     }
 
     override pushState(state: State | null, title: string, url: string, query: string): void {
-        this.whenThere(() => {
+        const { [GOES_BACK]: goesBack, ...rest } = state ?? {};
+        const page = { state: rest, title, url, query };
+
+        this.whenSettled(() => {
             const current = this.getPlace();
+            this.isLookingBack = !!goesBack || changesAccount(current.url, url);
 
-            if (state?.[GOES_BACK] || changesAccount(current.url, url)) {
-                this.isLookingBack = true;
-                this.replaceState(state, title, url, query);
-            } else if (isSamePage(current.url, url)) {
-                this.replaceState(state, title, url, query);
+            if (this.isLookingBack || isSamePage(current.url, url)) {
+                this.showInPlace(page);
             } else {
-                const place = getNext(current, url);
-
-                this.isLookingBack = false;
-                this.shown = place;
-                super.pushState({ ...state, place }, title, url, query);
+                this.addEntry(page, getNext(current, url));
             }
         });
     }
@@ -93,42 +106,29 @@ export class CoreHistoryService extends PathLocationStrategy {
     override replaceState(state: State | null, title: string, url: string, query: string): void {
         const { [GOES_BACK]: _, ...rest } = state ?? {};
 
-        this.whenThere(() => {
-            const write = (place: Place): void => {
-                this.shown = place;
-                super.replaceState({ ...rest, place }, title, url, query);
-            };
-            const { position, before, url: current } = this.getPlace();
-            const steps = this.countSteps(before, url) || countLeftAccount(before, current, url);
-
-            write({ position, url, before: steps === 1 ? before.with(-1, url) : before });
-            if (!steps) {
-                return;
-            }
-
-            this.go(-steps, () => {
-                const place = { position: position - steps, url, before: before.slice(0, -steps) };
-
-                write(place);
-                if (steps > 1) {
-                    // Whatever is added takes the pages between the two from the browser's way forward.
-                    super.pushState({ ...rest, place: getNext(place, url) }, title, url, query);
-                    this.go(-1);
-                }
-            });
-        });
+        this.whenSettled(() => this.showInPlace({ state: rest, title, url, query }));
     }
 
     override onPopState(listener: LocationChangeListener): void {
         super.onPopState(event => {
             if (event.type !== 'popstate') {
                 listener(event);
-            } else if (this.arrive()) {
+
+                return;
+            }
+
+            // Somebody who presses "Back" at the same moment gets elsewhere.
+            const hasArrived = this.journey?.position === this.getPlace().position;
+            this.endJourney();
+            if (hasArrived) {
                 // The router knows the page already.
-            } else if (this.isLeaving() && this.mustStay()) {
+                return;
+            }
+
+            if (this.isUserLeaving() && this.closeOverlay()) {
                 this.historyGo();
             } else {
-                this.isCalledBack = false;
+                this.isAppGoingBack = false;
                 this.isLookingBack = false;
                 listener(event);
             }
@@ -136,7 +136,7 @@ export class CoreHistoryService extends PathLocationStrategy {
     }
 
     override back(): void {
-        this.isCalledBack = true;
+        this.isAppGoingBack = true;
         super.back();
     }
 
@@ -146,7 +146,7 @@ export class CoreHistoryService extends PathLocationStrategy {
         const steps = place ? this.shown.position - place.position : 0;
 
         if (steps) {
-            this.go(steps);
+            this.travel(steps);
         }
     }
 
@@ -155,23 +155,23 @@ export class CoreHistoryService extends PathLocationStrategy {
      * leave it.
      */
     addStop(): void {
-        this.whenThere(() => {
+        this.whenSettled(() => {
             const place = this.getPlace();
 
             if (!place.position) {
-                this.shown = getNext(place, place.url);
-                super.pushState({ ...this.getState(), place: this.shown }, '', place.url, '');
+                const page = { state: this.getState() ?? {}, title: '', url: place.url, query: '' };
+                this.addEntry(page, getNext(place, place.url));
             }
         });
     }
 
     /** Leaves what `addStop()` has added. */
     removeStop(): void {
-        this.whenThere(() => {
+        this.whenSettled(() => {
             const { before, url } = this.getPlace();
 
             if (before.at(-1) === url) {
-                this.go(-1);
+                this.travel(-1);
             }
         });
     }
@@ -185,28 +185,50 @@ export class CoreHistoryService extends PathLocationStrategy {
         return this.getState()?.place ?? getNext(this.shown, this.path(true));
     }
 
-    /** How far back the address has an entry. */
-    private countSteps(before: string[], url: string): number {
-        if (!this.isLookingBack) {
-            return before.at(-1) === url ? 1 : 0;
-        }
-
-        const exact = before.lastIndexOf(url);
-        const index = exact < 0 ? before.findLastIndex(address => getPath(address) === getPath(url)) : exact;
-        this.isLookingBack = index < 0;
-
-        return index < 0 ? 0 : before.length - index;
+    private addEntry({ state, title, url, query }: Page, place: Place): void {
+        this.shown = place;
+        super.pushState({ ...state, place }, title, url, query);
     }
 
-    private go(steps: number, arrive?: () => void): void {
+    private replaceEntry({ state, title, url, query }: Page, place: Place): void {
+        this.shown = place;
+        super.replaceState({ ...state, place }, title, url, query);
+    }
+
+    /** Shows a page in the entry of the current one. If it has an entry before that, the browser goes back there. */
+    private showInPlace(page: Page): void {
+        const { url } = page;
+        const { position, before, url: current } = this.getPlace();
+        const stepsToPage = this.isLookingBack ? countStepsTo(url, before) : Number(before.at(-1) === url);
+        const steps = stepsToPage || countLeftAccount(before, current, url);
+
+        this.isLookingBack &&= !stepsToPage;
+        // The address changes at once, also while the browser is on its way back.
+        this.replaceEntry(page, { position, url, before: steps === 1 ? before.with(-1, url) : before });
+
+        if (steps) {
+            this.travel(-steps, () => {
+                const place = { position: position - steps, url, before: before.slice(0, -steps) };
+
+                this.replaceEntry(page, place);
+                if (steps > 1) {
+                    // A new entry removes the pages between the two from the browser's way forward.
+                    this.addEntry(page, getNext(place, url));
+                    this.travel(-1);
+                }
+            });
+        }
+    }
+
+    private travel(steps: number, onArrival?: () => void): void {
         const { navigation } = this;
         const entry = navigation?.entries()[navigation.currentEntry.index + steps];
 
-        this.target = {
+        this.journey = {
             position: this.getPlace().position + steps,
-            arrive,
-            then: [],
-            timer: setTimeout(() => this.arrive(), MAX_WAIT),
+            onArrival,
+            waiting: [],
+            timer: setTimeout(() => this.endJourney(), MAX_WAIT),
         };
 
         if (navigation && entry) {
@@ -217,35 +239,36 @@ export class CoreHistoryService extends PathLocationStrategy {
         }
     }
 
-    /** Returns whether the browser is where it was sent to. Somebody who presses "Back" at the same moment gets elsewhere. */
-    private arrive(): boolean {
-        const { target } = this;
+    private endJourney(): void {
+        const { journey } = this;
+        if (!journey) {
+            return;
+        }
+
+        clearTimeout(journey.timer);
+        this.journey = undefined;
+
         const place = this.getPlace();
-        const isThere = place.position === target?.position;
-
-        clearTimeout(target?.timer);
-        this.target = undefined;
-        if (isThere) {
+        if (place.position === journey.position) {
             this.shown = place;
-            target?.arrive?.();
+            journey.onArrival?.();
         }
-        target?.then.forEach(write => this.whenThere(write));
-
-        return isThere;
+        journey.waiting.forEach(change => this.whenSettled(change));
     }
 
-    private whenThere(write: () => void): void {
-        if (this.target) {
-            this.target.then.push(write);
+    /** Changes the history at once, or when the browser has reached the entry that it is on the way to. */
+    private whenSettled(change: () => void): void {
+        if (this.journey) {
+            this.journey.waiting.push(change);
         } else {
-            write();
+            change();
         }
     }
 
-    private isLeaving(): boolean {
+    private isUserLeaving(): boolean {
         const place = this.getState()?.place;
 
-        return !this.isCalledBack && !!place && place.position !== this.shown.position;
+        return !this.isAppGoingBack && !!place && place.position !== this.shown.position;
     }
 }
 
@@ -258,6 +281,14 @@ const getNext = ({ position, url, before }: Place, next: string): Place => ({
 });
 
 const getPath = (url: string): string => url.replace(/[?#].*$/, '');
+
+/** How far back a page has an entry: if possible under the same address, or else under the same path. 0 if it has none. */
+function countStepsTo(url: string, before: string[]): number {
+    const exact = before.lastIndexOf(url);
+    const index = exact < 0 ? before.findLastIndex(address => getPath(address) === getPath(url)) : exact;
+
+    return index < 0 ? 0 : before.length - index;
+}
 
 /** The same record gets another id each time that it is passed to a page. */
 const isSamePage = (current: string, url: string): boolean =>

@@ -111,17 +111,17 @@ describe('user tours', () => {
             );
         document.addEventListener('backbutton', pressBack);
         closeOverlaysOnBack();
-        expect(CoreHistory.mustStay()).toBe(false);
+        expect(CoreHistory.closeOverlay()).toBe(false);
 
         open();
         await vi.waitFor(() => expect(getShown()).toHaveLength(1));
         expect(addStop).toHaveBeenCalledOnce();
         await new Promise(resolve => setTimeout(resolve, 550));
-        expect(CoreHistory.mustStay()).toBe(true);
+        expect(CoreHistory.closeOverlay()).toBe(true);
         await vi.waitFor(() => expect(getAll()).toEqual([]));
 
         expect(removeStop).toHaveBeenCalledOnce();
-        expect(CoreHistory.mustStay()).toBe(false);
+        expect(CoreHistory.closeOverlay()).toBe(false);
         document.removeEventListener('backbutton', pressBack);
         vi.restoreAllMocks();
     });

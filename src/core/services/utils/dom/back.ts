@@ -22,7 +22,7 @@ const otherCovers = new Set<Element>();
 
 /** Has the browser's way back close what lies above a page, and leave the page alone, as the button of a phone does. */
 export function closeOverlaysOnBack(): void {
-    CoreHistory.mustStay = () => {
+    CoreHistory.closeOverlay = () => {
         const isCovered = otherCovers.size > 0 || !!getTopOverlay();
         if (isCovered) {
             document.dispatchEvent(new Event('backbutton'));

@@ -14,6 +14,7 @@ import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { NavController } from '@core/singletons/ionic';
 import { CoreLogger } from '@core/singletons/logger';
+import { BackPriority } from '@core/utils/back-button';
 import { nextTick, wait } from '@core/utils/timing';
 import { getUniqueId } from '@core/utils/values';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
@@ -27,9 +28,6 @@ interface BackButtonEvent extends Event {
 
 /** How long the bar takes to come and go. */
 const ANIMATION_DURATION = 220;
-
-/** After the app's own way back through pages, before the handler that closes the app. */
-const BACK_BUTTON_PRIORITY = -10;
 
 /** Courses and activities have bars of their own, and one is enough, however somebody got there. */
 const PAGE_WITH_OWN_BAR = /^\/main\/[^/]+\/(course|mod_\w+|siteplugins\/module)\//;
@@ -204,7 +202,7 @@ export class CoreMainMenuPage implements AfterViewInit, OnInit, OnDestroy {
 
     /** Takes the user back through the tabs, from the first page of one. */
     backButtonClicked(event: BackButtonEvent): void {
-        event.detail.register(BACK_BUTTON_PRIORITY, async processNextHandler => {
+        event.detail.register(BackPriority.MAIN_MENU_TAB, async processNextHandler => {
             if (!(await this.currentRouteIsMainMenuRoot())) {
                 return;
             }

@@ -21,6 +21,7 @@ import { NgZone } from '@core/singletons/angular';
 import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents } from '@core/singletons/events';
+import { BackPriority } from '@core/utils/back-button';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { CoreUserToursFocusLayout } from '../../classes/focus-layout';
 import type { UserTourAlignment, UserTourLayout, UserTourSide } from '../../classes/options';
@@ -31,9 +32,6 @@ const ANIMATION_DURATION = 200;
 
 /** A tap that was meant for the page doesn't close a tour that has just come, in milliseconds. */
 const SAFETY_INTERVAL = 500;
-
-/** Before dialogs, menus and pages. */
-const BACK_BUTTON_PRIORITY = 200;
 
 /** Darkens the screen but for one control, and tells about it. */
 @Component({
@@ -191,7 +189,7 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
 
         this.endings.push(restoreFocus, coverPage(this.element));
         this.listen(document, 'ionBackButton', event =>
-            (event as BackButtonEvent).detail.register(BACK_BUTTON_PRIORITY, () => this.dismissOnBackOrBackdrop()),
+            (event as BackButtonEvent).detail.register(BackPriority.TOUR, () => this.dismissOnBackOrBackdrop()),
         );
 
         if (this.focus) {
