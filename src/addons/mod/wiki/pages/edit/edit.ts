@@ -67,6 +67,8 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     cmId = 0;
     courseId = 0;
+
+    /** What stands in the form. */
     pageTitle = '';
     content = '';
 
@@ -83,20 +85,23 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     protected readonly contentControl = new FormControl<string | null>('');
     protected readonly sync = AddonModWikiSync.instance;
     protected readonly loader = new CoreLoader({
-        read: () => this.fetchWikiPageData(),
+        read: () => this.read(),
         errorText: 'addon.mod_wiki.errorloadingpage',
         logView: () => this.logView(),
     });
 
+    /** Pages that the site doesn't have yet are known by their title alone. */
     private pageId?: number;
 
-    /** Of a page that is known by its title only. */
-    private givenTitle = '';
+    /** The title that the page has on the site or on the device. Names its draft. Empty for a new page. */
+    private knownTitle = '';
 
     /** Whether something was typed before the site had the page, and never saved. */
     private isBegunByTitle = false;
     private section?: string;
     private subwiki: SubwikiKey = {};
+
+    /** What the form began with, or what was stored last. The user is asked before anything else is left. */
     private original = { title: '', content: '' };
     private version?: string;
     private subwikiFiles: RemoteFileInfo[] = [];
@@ -120,15 +125,15 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** Tells the drafts of different pages and sections apart. */
     protected get editorId(): string {
-        const { draftName, givenTitle, pageId, section } = this;
+        const { draftName, knownTitle, pageId, section } = this;
 
-        return [draftName, (!this.isBegunByTitle && pageId) || givenTitle, section].filter(Boolean).join('_');
+        return [draftName, (!this.isBegunByTitle && pageId) || knownTitle, section].filter(Boolean).join('_');
     }
 
     protected get editorExtraParams(): Record<string, unknown> {
-        const { givenTitle, isBegunByTitle, pageId, section, subwiki } = this;
+        const { knownTitle, isBegunByTitle, pageId, section, subwiki } = this;
 
-        return pageId && !isBegunByTitle ? { pageid: pageId, section } : getTitleParams(givenTitle, subwiki);
+        return pageId && !isBegunByTitle ? { pageid: pageId, section } : getTitleParams(knownTitle, subwiki);
     }
 
     ngOnInit(): void {
@@ -147,7 +152,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             groupId: getNumber('groupId'),
         };
         // The title identifies a page that isn't sent yet, so the spaces inside it must stay as they are.
-        this.pageTitle = this.givenTitle = this.original.title = title.replace(/[\r\n]+/g, ' ').trim();
+        this.pageTitle = this.knownTitle = this.original.title = title.replace(/[\r\n]+/g, ' ').trim();
         this.canEditTitle = !title;
         this.block(this.subwiki);
     }
@@ -315,65 +320,34 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         return this.pageTitle.trim() !== this.original.title || this.content !== this.original.content;
     }
 
-    private async fetchWikiPageData(pageId = this.pageId): Promise<ShowContent> {
-        const { section, siteId } = this;
-        const contents = pageId ? await AddonModWiki.getPageContents(pageId, { siteId }) : undefined;
-        const subwiki = contents
-            ? {
-                  subwikiId: contents.subwikiid,
-                  wikiId: contents.wikiid,
-                  userId: contents.userid,
-                  groupId: contents.groupid,
-              }
-            : this.subwiki;
-        const module = await this.fetchModuleAndCourseId(subwiki.wikiId);
-
-        if (!pageId) {
-            await AddonModWikiSync.waitForSync(this.blockId, siteId);
-            const stored = this.canEditTitle
-                ? undefined
-                : await AddonModWikiOffline.getNewPage(this.givenTitle, subwiki, siteId);
-            const onSite = this.canEditTitle || stored ? undefined : await this.findOnSite(subwiki, module.cmId);
-            if (onSite) {
-                return this.fetchWikiPageData(onSite.id);
-            }
-
-            const { destroyRef, editorExtraParams } = this;
-            const name = this.canEditTitle
-                ? await nameDraft(destroyRef, ['module', module.cmId, 'wiki', editorExtraParams], siteId)
-                : 'wiki';
-            const titleDraft = new TextDraft(['module', module.cmId, `${name}_title`, editorExtraParams], siteId);
-            if (this.canEditTitle) {
-                await titleDraft.load();
-            }
-
-            return () => {
-                Object.assign(this, module, { stored });
-                if (stored) {
-                    this.block(getSubwikiOfPage(stored));
-                }
-                if (this.canEditTitle) {
-                    this.draftName = name;
-                    this.titleDraft = titleDraft;
-                    this.pageTitle = titleDraft.text;
-                }
-                this.setContent(stored?.cachedcontent ?? '');
-            };
+    private read(): Promise<ShowContent> {
+        if (this.pageId) {
+            return this.readPage(this.pageId);
         }
 
-        const title = contents?.title ?? '';
+        return this.canEditTitle ? this.readNewPage() : this.readTitledPage();
+    }
+
+    /** Reads a page that the site has. */
+    private async readPage(pageId: number): Promise<ShowContent> {
+        const { section, siteId } = this;
+        const { title, ...contents } = await AddonModWiki.getPageContents(pageId, { siteId });
+        const subwiki = {
+            subwikiId: contents.subwikiid,
+            wikiId: contents.wikiid,
+            userId: contents.userid,
+            groupId: contents.groupid,
+        };
+        const module = await this.fetchModuleAndCourseId(subwiki.wikiId);
         const [page, files, begunByTitle] = await Promise.all([
             AddonModWiki.getPageForEditing(pageId, section, false, siteId),
-            ignoreErrors(
-                AddonModWiki.getSubwikiFiles(subwiki.wikiId ?? 0, { ...subwiki, cmId: module.cmId, siteId }),
-                [],
-            ),
+            ignoreErrors(AddonModWiki.getSubwikiFiles(subwiki.wikiId, { ...subwiki, cmId: module.cmId, siteId }), []),
             section ? undefined : this.findDraft(module.cmId, title, subwiki),
         ]);
 
         return () => {
             Object.assign(this, module, { isBegunByTitle: !!begunByTitle, pageId, subwikiFiles: files });
-            this.givenTitle = title;
+            this.knownTitle = title;
             this.block(subwiki);
             this.version = page.version;
             this.pageTitle = this.original.title = title;
@@ -383,17 +357,55 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
         };
     }
 
+    /** Prepares the form for a page that has neither a title nor a text yet. A draft may have both. */
+    private async readNewPage(): Promise<ShowContent> {
+        const { destroyRef, editorExtraParams, siteId } = this;
+        const module = await this.fetchModuleAndCourseId(this.subwiki.wikiId);
+        await AddonModWikiSync.waitForSync(this.blockId, siteId);
+
+        const draftName = await nameDraft(destroyRef, ['module', module.cmId, 'wiki', editorExtraParams], siteId);
+        const titleDraft = new TextDraft(['module', module.cmId, `${draftName}_title`, editorExtraParams], siteId);
+        await titleDraft.load();
+
+        return () => {
+            Object.assign(this, module, { draftName, titleDraft, stored: undefined });
+            this.pageTitle = titleDraft.text;
+            this.setContent('');
+        };
+    }
+
+    /** Reads a page that was opened by its title: it waits on the device, has reached the site since, or is yet to be written. */
+    private async readTitledPage(): Promise<ShowContent> {
+        const { knownTitle, siteId, subwiki } = this;
+        const module = await this.fetchModuleAndCourseId(subwiki.wikiId);
+        await AddonModWikiSync.waitForSync(this.blockId, siteId);
+
+        const stored = await AddonModWikiOffline.getNewPage(knownTitle, subwiki, siteId);
+        const onSite = stored ? undefined : await this.findOnSite(subwiki, module.cmId);
+        if (onSite) {
+            return this.readPage(onSite.id);
+        }
+
+        return () => {
+            Object.assign(this, module, { stored });
+            if (stored) {
+                this.block(getSubwikiOfPage(stored));
+            }
+            this.setContent(stored?.cachedcontent ?? '');
+        };
+    }
+
     /**
      * The page was sent a moment ago, or somebody else has written it. What was begun here and never saved can still get another
      * title.
      */
     private async findOnSite(subwiki: SubwikiKey, cmId: number): Promise<WikiSubwikiPage | undefined> {
-        const { givenTitle, siteId } = this;
-        const draft = await this.findDraft(cmId, givenTitle, subwiki);
+        const { knownTitle, siteId } = this;
+        const draft = await this.findDraft(cmId, knownTitle, subwiki);
 
         return draft && !draft.originalcontent
             ? undefined
-            : AddonModWiki.findPage(subwiki, givenTitle, siteId, ReadingStrategy.PREFER_NETWORK);
+            : AddonModWiki.findPage(subwiki, knownTitle, siteId, ReadingStrategy.PREFER_NETWORK);
     }
 
     /** Of a page that the site didn't have. */
@@ -426,12 +438,12 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** A page that waits isn't sent while it is changed. Only those wait that have a title, and that the site lacks. */
     private block(subwiki: SubwikiKey): void {
-        const { canEditTitle, component, givenTitle, pageId, release, siteId } = this;
+        const { canEditTitle, component, knownTitle, pageId, release, siteId } = this;
         const mayWait = !pageId && !canEditTitle;
 
         this.subwiki = subwiki;
         this.release = mayWait
-            ? CoreSync.hold(component, AddonModWikiSync.getPageBlockId(subwiki, givenTitle), siteId)
+            ? CoreSync.hold(component, AddonModWikiSync.getPageBlockId(subwiki, knownTitle), siteId)
             : undefined;
         release?.();
     }
