@@ -1,5 +1,6 @@
-import { lessonAttempts, lessonGrades } from '../demo-site/content/activities/lesson';
+import { lessonAttempts, lessonGrades, lessons } from '../demo-site/content/activities/lesson';
 import { STUDENT_ID } from '../demo-site/content/people';
+import { now } from '../demo-site/kit/clock';
 import { expect, TABLET, test } from './kit/test';
 
 const LESSON = '/main/home/mod_lesson/7/14001';
@@ -83,6 +84,22 @@ test('A learner walks through a lesson without a connection, also after the phon
     await app.openLink(`${site.url}/message/output/popup/notifications.php`);
     await app.page.getByRole('tab', { name: 'Home' }).click();
     await expect(player().getByRole('radio', { name: 'An otter’s' })).toBeChecked();
+});
+
+test('A lesson that is open on the screen closes on time, also without a connection', async ({ app, site }) => {
+    const { page } = app;
+    site.rows(lessons).get(1).deadline = now() + 600;
+    await page.clock.install({ time: Date.now() });
+    await app.openAs('student', LESSON);
+    const start = page.getByRole('button', { name: 'Start the lesson' });
+    await expect(start).toBeVisible();
+
+    await app.setOffline(true);
+    await page.clock.fastForward(300_000);
+    await expect(start).toBeVisible();
+    await page.clock.fastForward(400_000);
+    await expect(page.getByText('Open until:')).toBeVisible();
+    await expect(start).toBeHidden();
 });
 
 test('Whoever plays with the keyboard goes on where they are', async ({ app }) => {
