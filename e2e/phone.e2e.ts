@@ -1,7 +1,7 @@
 import { devices, type Page } from '@playwright/test';
 import { expect, test } from './kit/test';
 
-// The screen kit and the app treat the keyboard differently where they find a phone.
+// Ionic and the app treat the keyboard differently where they find a phone.
 test.use({ userAgent: devices['Pixel 7'].userAgent, hasTouch: true, isMobile: true });
 
 /** Makes the window lower, as the keyboard of an Android phone does. */

@@ -6,7 +6,7 @@ import { findDoor, findScripts, readScripts } from './scripts';
 
 const exports = (name: string): RegExp => new RegExp(`export\\{[^}]*\\b${name}\\b`);
 
-/** What the screen kit loads at each start, piece by piece. */
+/** What Ionic loads at each start, piece by piece. */
 const FOR_EVERYBODY = [
     'createSwipeBackGesture',
     'startFocusVisible',

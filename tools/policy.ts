@@ -22,7 +22,7 @@ const POLICY = {
         'https://www.gstatic.com/recaptcha/',
     ],
     'worker-src': ["'self' blob:"],
-    // Texts have styles of their own. So have the screen kit, the players and the typesetter.
+    // Texts have styles of their own. So have Ionic, the players and the typesetter.
     'style-src': ["'self' 'unsafe-inline'"],
     // Any site can be the account's, also one without https.
     'img-src': [ANYWHERE],

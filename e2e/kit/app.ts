@@ -212,7 +212,7 @@ export class App {
     async expectAccessible(): Promise<void> {
         // Half-faded texts of a page that leaves have little contrast.
         await this.page.waitForFunction(() => {
-            // The document doesn't count what moves inside of the screen kit's elements.
+            // The document doesn't count what moves inside of Ionic's elements.
             const findAnimations = (root: Document | ShadowRoot): Animation[] => [
                 ...root.getAnimations(),
                 ...[...root.querySelectorAll('*')].flatMap(({ shadowRoot }) =>

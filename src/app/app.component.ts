@@ -29,7 +29,7 @@ import { MissingPageComponent } from './missing-page';
 const ORVELA_VERSION_PREFIX = 'version-';
 const ORVELA_SITE_URL_PREFIX = 'site-';
 
-/** What the screen kit needs to go back by itself. */
+/** What Ionic needs to go back by itself. */
 const GO_BACK_TIME = 50;
 
 /** How long the app says that the connection has come back. */
@@ -195,7 +195,7 @@ export class AppComponent implements OnInit, AfterViewInit {
         }
     }
 
-    /** Isn't waited for by the screen kit: a page may ask before it is left, and its question goes away by the same button. */
+    /** Isn't waited for by Ionic: a page may ask before it is left, and its question goes away by the same button. */
     private async leavePage(processNextHandler: () => void): Promise<void> {
         if (!(await CoreNavigator.leavePage())) {
             processNextHandler();

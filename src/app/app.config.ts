@@ -24,7 +24,7 @@ import { SITES_CONTRACT } from '@core/services/sites/contract';
 import { CoreEmulatorHelper } from '@core/features/emulator/services/emulator-helper';
 import { provideTranslations } from '@core/singletons/translate';
 import { LOAD_FEATURES } from '@core/utils/feature';
-import { provideScreenKit } from '@core/utils/screen-kit';
+import { provideIonic } from '@core/utils/ionic';
 import { CoreApplicationInitStatus } from '@core/utils/application-init-status';
 import { initializers } from '../../generated/initializers';
 import { features } from '../../generated/start';
@@ -65,7 +65,7 @@ export const appConfig: ApplicationConfig = {
         { provide: LocationStrategy, useExisting: CoreHistoryService },
         { provide: NavController, useClass: CoreNavController },
         { provide: RouteReuseStrategy, useClass: IonicRouteStrategy },
-        provideScreenKit({
+        provideIonic({
             hardwareBackButton: true,
             navAnimation: corePageTransition,
             // Only on iOS does the keyboard cover the page. Elsewhere the window shrinks, and padding would count it twice.

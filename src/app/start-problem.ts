@@ -81,7 +81,7 @@ class StartProblemComponent {
     }
 }
 
-/** Takes the place of the app when it can't start, and says why. The app has set up the screen kit, and may still come. */
+/** Takes the place of the app when it can't start, and says why. The app has set up Ionic, and may still come. */
 export async function showStartProblem(error: unknown): Promise<void> {
     const problem = PROBLEMS[(error as Partial<DatabaseError> | null)?.code ?? 0] ?? UNKNOWN;
     const { injector } = await bootstrapApplication(StartProblemComponent, {

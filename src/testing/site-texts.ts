@@ -79,7 +79,7 @@ export const ATTACKS: Record<string, string> = {
     'a cover by a class':
         '<div class="ion-page overlay modal-backdrop fixed-top" style="position:absolute;inset:-999px">a</div>',
     'the top layer': '<div popover id=p>a</div><button popovertarget=p>b</button><dialog open>c</dialog>',
-    "the screen kit's elements":
+    "Ionic's elements":
         '<ion-modal is-open="true">a</ion-modal><ion-toast message="<img src=x onerror=hit()>" is-open="true"></ion-toast>',
     // Names that take the place of the page's own.
     'names of the page':

@@ -37,7 +37,7 @@ export class CorePolling {
         private readonly interval: number,
     ) {
         this.pause = interval;
-        // The screen kit keeps pages that others cover, without telling those inside a split view.
+        // Ionic keeps pages that others cover, without telling those inside a split view.
         this.view.observe(inject<ElementRef<HTMLElement>>(ElementRef).nativeElement);
         // On a computer, the page is often in sight beside the window in which the user works.
         const focus = fromEvent(window, 'focus').pipe(filter(() => performance.now() - this.askedAt > this.interval));

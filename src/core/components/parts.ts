@@ -32,7 +32,7 @@ import { CoreActionDirective } from '@core/directives/action';
 import { CoreFaIconDirective } from '@core/directives/fa-icon';
 import { CoreSearchFieldNameDirective } from '@core/directives/search-field-name';
 
-// The screen kit's pieces by theme, for the `imports` of components. The compiler keeps those that a template uses, so a list
+// Ionic's pieces by theme, for the `imports` of components. The compiler keeps those that a template uses, so a list
 // adds nothing to the app. Imported by itself is what few templates need, and what only a `@defer` block uses: it comes later
 // that way.
 

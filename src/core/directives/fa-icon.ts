@@ -1,7 +1,7 @@
 import { Directive, ElementRef, inject, Input, type OnChanges } from '@angular/core';
 import { CoreIcons } from '@core/singletons/icons';
 
-/** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", the app's own "orvela-…", and the screen kit's, such as "sync". */
+/** Shows icons by their names: "fas-bell", "far-calendar" and "fab-android", the app's own "orvela-…", and Ionic's, such as "sync". */
 @Directive({
     selector: 'ion-icon[name]',
 })

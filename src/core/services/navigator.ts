@@ -22,7 +22,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { isCodeMissing } from '@core/utils/missing-code';
 import { ignoreErrors } from '@core/utils/promises';
 import { LINK_INFO } from '@core/utils/routes';
-import { setBackButtonPath } from '@core/utils/screen-kit';
+import { setBackButtonPath } from '@core/utils/ionic';
 import { isFalseOrZero } from '@core/utils/values';
 import { isBeingLeft, isOpeningFirstPart } from './navigator/first-part';
 import { CoreMainMenuTabs, MY_COURSES_PAGE } from './navigator/main-menu-tabs';
@@ -121,7 +121,7 @@ export class CoreNavigatorService {
             const navigation = options.reset
                 ? NavController.navigateRoot(url, extras)
                 : NavController.navigateForward(url, extras);
-            // The screen kit forgets it when this navigation breaks off another one.
+            // Ionic forgets it when this navigation breaks off another one.
             NavController.setDirection(
                 options.reset ? 'root' : 'forward',
                 options.animated,

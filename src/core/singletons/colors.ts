@@ -1,4 +1,4 @@
-/** The theme's names for colours, as the screen kit takes them. */
+/** The theme's names for colours, as Ionic takes them. */
 export enum CoreThemeColorNames {
     PRIMARY = 'primary',
     SECONDARY = 'secondary',

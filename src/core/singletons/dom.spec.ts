@@ -141,13 +141,14 @@ describe('CoreDom', () => {
         const element = add('<div>Open</div>');
         const callback = vi.fn();
         CoreDom.initializeClickableElementA11y(element, callback);
-        const press = (key: string): void =>
-            ['keydown', 'keyup'].forEach(type => element.dispatchEvent(new KeyboardEvent(type, { key })));
+        /** Whether the browser still does something by itself, such as to scroll. */
+        const press = (key: string): boolean =>
+            ['keydown', 'keyup']
+                .map(type => element.dispatchEvent(new KeyboardEvent(type, { key, cancelable: true })))
+                .some(Boolean);
 
         element.click();
-        press('Enter');
-        press(' ');
-        press('a');
+        expect([press('Enter'), press(' '), press('a')]).toEqual([false, false, true]);
         expect(callback).toHaveBeenCalledTimes(3);
         expect([element.role, element.tabIndex, element.className]).toEqual(['button', 0, 'clickable']);
 
@@ -195,7 +196,7 @@ describe('CoreForms', () => {
         });
     });
 
-    it('reads the check boxes and toggles of the screen kit', async () => {
+    it('reads the check boxes and toggles of Ionic', async () => {
         defineCheckbox();
         defineToggle();
         const form = add(`<form>

@@ -38,7 +38,7 @@ export class CoreDom {
         return CoreDom.closest(node.parentNode, selector);
     }
 
-    /** The page that an element is on. It gets the screen kit's class only when it is about to be shown. */
+    /** The page that an element is on. It gets Ionic's class only when it is about to be shown. */
     static closestPage(node: Node | null | undefined): HTMLElement | null {
         return CoreDom.closest(node, 'ion-router-outlet > *, .ion-page');
     }
@@ -415,7 +415,7 @@ export class CoreDom {
     }
 }
 
-/** Whether an element is a button by itself. The kit's have one inside, which takes the focus. */
+/** Whether an element is a button by itself. Ionic's have one inside, which takes the focus. */
 function isButton(element: HTMLElement): boolean {
     const { button, href } = element as HTMLIonItemElement;
 

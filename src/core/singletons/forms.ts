@@ -26,7 +26,7 @@ export class CoreForms {
     /** Has every field of the form say what is wrong with it. */
     static showErrors(form: AbstractControl): void {
         form.markAllAsTouched();
-        // The screen kit's fields read their state from what is drawn, and only when they are told.
+        // Ionic's fields read their state from what is drawn, and only when they are told.
         requestAnimationFrame(() => setTimeout(() => form.markAllAsTouched()));
     }
 
@@ -79,7 +79,7 @@ function isField(element: Element): element is HTMLInputElement | HTMLSelectElem
     );
 }
 
-/** The check boxes and toggles of the screen kit put a hidden field into the form. Values that an author gave them stay. */
+/** The check boxes and toggles of Ionic put a hidden field into the form. Values that an author gave them stay. */
 function isOfPlainCheckbox({ parentElement }: HTMLElement): boolean {
     return (
         !!parentElement?.matches('ion-checkbox, ion-toggle') &&

@@ -176,7 +176,7 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         }
     }
 
-    /** The screen kit tells pages inside nothing when the page around them comes back. */
+    /** Ionic tells pages inside nothing when the page around them comes back. */
     protected override async pageEntered(): Promise<void> {
         await this.returnToTab();
 

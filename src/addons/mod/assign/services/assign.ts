@@ -308,12 +308,12 @@ export class AddonModAssignProvider extends CoreCourseActivityServiceBase<Assign
         return !feedback?.gradeddate || feedback.gradeddate < timemodified;
     }
 
-    /** Names a colour of the screen kit. */
+    /** Names a colour of Ionic. */
     getSubmissionStatusColor(status: string): string {
         return rules.getSubmissionStatusColor(status);
     }
 
-    /** Names a colour of the screen kit. Empty without a state. */
+    /** Names a colour of Ionic. Empty without a state. */
     getSubmissionGradingStatusColor(status?: string): string {
         return rules.getSubmissionGradingStatusColor(status);
     }

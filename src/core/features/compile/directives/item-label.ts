@@ -6,7 +6,7 @@ const FIELDS_WITH_ROLE = 'ion-checkbox, ion-radio, ion-toggle';
 let labels = 0;
 
 /**
- * Older templates write the name of a field beside it, into the same item. The screen kit doesn't join the two any more: for
+ * Older templates write the name of a field beside it, into the same item. Ionic doesn't join the two any more: for
  * screen readers the field would have no name.
  */
 @Directive({ selector: 'ion-checkbox, ion-input, ion-radio, ion-range, ion-select, ion-textarea, ion-toggle' })
@@ -49,7 +49,7 @@ function hasName(field: HTMLElement & { label?: string }): boolean {
     );
 }
 
-/** The screen kit's elements hide their own text from `textContent`. */
+/** Ionic's elements hide their own text from `textContent`. */
 function getText(element: HTMLElement): string {
     const range = document.createRange();
     range.selectNodeContents(element);

@@ -27,7 +27,7 @@ export class CoreMainMenuRoleTab extends CoreAriaRoleTab<CoreMainMenuPage> {
         }
     }
 
-    /** Only the link inside the screen kit's button can have the focus. */
+    /** Only the link inside Ionic's button can have the focus. */
     protected override getButton(tab: SelectableTab): HTMLElement | null {
         // The kit gives its buttons ids of its own, for some of them after ours.
         const button = super.getButton(tab) ?? document.getElementById(`tab-button-${tab.findIndex}`);

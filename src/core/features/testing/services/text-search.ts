@@ -38,7 +38,7 @@ export function findMatches(container: HTMLElement, text: string, onlyClickable:
     return matches.length || !own ? matches : [own];
 }
 
-/** The screen kit's elements hide what they are made of from `children`. */
+/** Ionic's elements hide what they are made of from `children`. */
 function getChildren(root: ParentNode): HTMLElement[] {
     const walker = document.createTreeWalker(root, NodeFilter.SHOW_ELEMENT);
     const children: HTMLElement[] = [];

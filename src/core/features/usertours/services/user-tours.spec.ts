@@ -102,7 +102,7 @@ describe('user tours', () => {
         const [addStop, removeStop] = (['addStop', 'removeStop'] as const).map(name =>
             vi.spyOn(CoreHistory.instance, name).mockReturnValue(),
         );
-        // What the screen kit does for the button of a phone.
+        // What Ionic does for the button of a phone.
         const pressBack = (): boolean =>
             document.dispatchEvent(
                 new CustomEvent('ionBackButton', {

@@ -102,7 +102,7 @@ export class Alerts {
     }
 }
 
-/** The screen kit shows text alone. Elements are added here. */
+/** Ionic shows text alone. Elements are added here. */
 async function createAlert(options: AlertOptions): Promise<HTMLIonAlertElement> {
     const content = await cleanHtml(String(options.message ?? ''), 'notice');
     const isText = !content.childElementCount;

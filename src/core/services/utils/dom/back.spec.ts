@@ -45,7 +45,7 @@ describe('what lies above a page', () => {
     });
 
     it.each([
-        // The screen kit closes it.
+        // Ionic closes it.
         { shown: ['ion-modal'], closes: [] },
         { shown: ['ion-modal', 'ion-popover', 'ion-toast'], closes: ['ion-popover'] },
         { shown: ['ion-modal', 'ion-modal.locked', 'ion-toast'], closes: [] },

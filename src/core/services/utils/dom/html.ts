@@ -91,7 +91,7 @@ export function moveChildren(oldParent: HTMLElement, newParent: HTMLElement, pre
         return children;
     }
 
-    // Not `prepend`: the screen kit has a version of its own, which fails on elements that it has yet to draw.
+    // Not `prepend`: Ionic has a version of its own, which fails on elements that it has yet to draw.
     const start = new Range();
     const fragment = new DocumentFragment();
     start.setStart(newParent, 0);

@@ -21,7 +21,7 @@ const openers = new WeakMap<EventTarget, HTMLElement>();
  * had opened the other page. Focus that is still on the screen stays, such as on a tab, in a list beside its item, or in a
  * field that the page has chosen itself.
  *
- * The screen kit can do so too, but returns to the first thing that ever opened a page, and takes it out of the keyboard's way.
+ * Ionic can do so too, but returns to the first thing that ever opened a page, and takes it out of the keyboard's way.
  */
 export function moveFocusWithPages(): void {
     document.addEventListener('focusin', () => {
@@ -66,7 +66,7 @@ export function moveFocusWithPages(): void {
     });
 }
 
-/** Names menus after what has opened them: the screen kit doesn't, and screen readers would say nothing. */
+/** Names menus after what has opened them: Ionic doesn't, and screen readers would say nothing. */
 export function nameMenus(): void {
     document.addEventListener('ionPopoverWillPresent', ({ target }) => {
         const menu = target as HTMLIonPopoverElement;

@@ -59,7 +59,7 @@ export function untilUncovered(element: Element): Promise<void> {
 }
 
 /**
- * Gives the page back to screen readers once nothing covers it. The screen kit does so too, but of two overlays that close
+ * Gives the page back to screen readers once nothing covers it. Ionic does so too, but of two overlays that close
  * together, each leaves it to the other.
  */
 export function keepPageReadable(): void {

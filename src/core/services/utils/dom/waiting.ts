@@ -37,7 +37,7 @@ export function supportsInputKeyboard(element: HTMLElement): boolean {
 }
 
 /**
- * Gives the focus to an element, or to the field inside a control of the screen kit, once no dialog lies above it. Whoever has
+ * Gives the focus to an element, or to the field inside a control of Ionic, once no dialog lies above it. Whoever has
  * begun to write in another field meanwhile stays there.
  *
  * @param focused What had the focus when that was decided.

@@ -252,7 +252,7 @@ describe('The main menu', () => {
         await select('second');
         await select('third');
         await CoreNavigator.navigate('course/5');
-        // The screen kit goes back inside of a tab.
+        // Ionic goes back inside of a tab.
         await expect(goBack()).resolves.toBe(false);
         expect(path()).toBe('/main/third/course/5');
         await CoreNavigator.back();

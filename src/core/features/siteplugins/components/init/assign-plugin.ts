@@ -9,7 +9,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { wait } from '@core/utils/timing';
 import { COMPILE_INIT_TEMPLATE, CoreSitePluginsCompileInitComponent } from '../../classes/compile-init-component';
 
-/** Milliseconds until the screen kit has written the new value of a list or check box into the form. */
+/** Milliseconds until Ionic has written the new value of a list or check box into the form. */
 const FIELD_UPDATE_TIME = 50;
 
 /** A part of the feedback for a submission. What a teacher enters into the template's fields is kept until it is sent. */

@@ -3,10 +3,10 @@ import { AngularDelegate, ConfigToken, provideComponentInputBinding } from '@ion
 import { initialize, type IonicConfig } from '@ionic/core/components';
 
 /**
- * Does what the screen kit's own `provideIonicAngular` does, without loading modals and popovers: `core/singletons/ionic` does
+ * Does what Ionic's own `provideIonicAngular` does, without loading modals and popovers: `core/singletons/ionic` does
  * that when the first one opens.
  */
-export function provideScreenKit(config: IonicConfig): EnvironmentProviders {
+export function provideIonic(config: IonicConfig): EnvironmentProviders {
     return makeEnvironmentProviders([
         { provide: ConfigToken, useValue: config },
         {
