@@ -16,7 +16,7 @@ import { AddonModAssign } from './assign';
 import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
-import { confirmSubmission } from './outboxes';
+import { confirmSubmission } from './submission-outbox';
 import { isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
 import type {

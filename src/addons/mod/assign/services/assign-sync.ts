@@ -7,7 +7,8 @@ import { makeSingleton } from '@core/singletons/singletons';
 import { ASSIGN_COMPONENT } from '../component';
 import { AddonModAssign } from './assign';
 import { AddonModAssignOffline } from './assign-offline';
-import { GRADES, SUBMISSIONS } from './outboxes';
+import { GRADES } from './grade-outbox';
+import { SUBMISSIONS } from './submission-outbox';
 
 export interface AddonModAssignSyncResult extends SyncResult {
     /** Whose grades wait because somebody is changing them. */

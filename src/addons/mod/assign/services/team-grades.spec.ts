@@ -3,7 +3,7 @@ import { ASSIGN_LAST_ATTEMPT } from '@core/site-protocol/assign';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from './assign';
 import type { StoredGrade } from './database/assign';
-import { GRADES } from './outboxes';
+import { GRADES } from './grade-outbox';
 import { findOtherGradesInTeam } from './team-grades';
 
 const COURSE = 7;

@@ -1,7 +1,8 @@
 import { AddonModAssign } from '@addons/mod/assign/services/assign';
 import { AddonModAssignOffline, readGrade, readSubmission } from '@addons/mod/assign/services/assign-offline';
 import { AddonModAssignSync } from '@addons/mod/assign/services/assign-sync';
-import { GRADES, SUBMISSIONS } from '@addons/mod/assign/services/outboxes';
+import { GRADES } from '@addons/mod/assign/services/grade-outbox';
+import { SUBMISSIONS } from '@addons/mod/assign/services/submission-outbox';
 import type { AssignGrading, AssignPluginData, AssignRecord } from '@addons/mod/assign/services/types';
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
