@@ -84,7 +84,7 @@ describe('The form of homework', () => {
         await CoreSites.getRequiredCurrentSite().invalidateWsCache();
         await Router.navigateByUrl('/edit?courseId=7&cmId=70');
         const page = app.injector.get(NgZone).run(() => render(app, AddonModAssignEditPage));
-        await vi.waitFor(() => expect(page.instance['begunWith']).toContain('mist.txt'));
+        await vi.waitFor(() => expect(page.instance['originalData']).toContain('mist.txt'));
 
         return page;
     };
@@ -141,7 +141,7 @@ describe('The form of homework', () => {
         expect(instance['lockedBy']).toBe(lockedBy);
 
         if (lockedBy === 'user') {
-            await instance['takeBack']();
+            await instance['withdraw']();
             expect(instance['lockedBy']).toBeUndefined();
         }
         page.destroy();

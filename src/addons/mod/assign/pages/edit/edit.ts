@@ -106,17 +106,17 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
     /** Why there is no form. */
     protected failure = '';
-    private release?: () => void;
+    private isHolding = false;
     private forceLeave = false;
     private isDestroyed = false;
     private isTouched = false;
     private isShown = true;
 
     /** What stood in the form at first. It may have waited, and been sent since: that is no version of others. */
-    private begunWith = '';
+    private originalData = '';
 
     /** Whether the user knows that the submission, which waits to be handed in, becomes a draft again when they save. */
-    private isTakenBack = false;
+    private isWithdrawn = false;
 
     /** Whether the submission isn't any more what the form was made of. */
     private isOutdated = false;
@@ -199,13 +199,16 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             if (this.isDestroyed) {
                 return;
             }
-            this.release ??= CoreSync.blockWhileOpen(
-                this.destroyRef,
-                this.component,
-                assign.id,
-                this.siteId,
-                () => !this.loaded || (this.isTouched && this.isShown),
-            );
+            if (!this.isHolding) {
+                this.isHolding = true;
+                CoreSync.blockWhileOpen(
+                    this.destroyRef,
+                    this.component,
+                    assign.id,
+                    this.siteId,
+                    () => !this.loaded || (this.isTouched && this.isShown),
+                );
+            }
             this.assign = assign;
             this.title = assign.name ?? this.title;
 
@@ -228,7 +231,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                     : AddonModAssignHelper.getPluginsEnabled(assign, ASSIGN_PLUGIN_SUBTYPES.SUBMISSION),
             };
             this.refusal = (await this.findOwn(assign.id))?.refusal;
-            const isWaiting = !this.isTakenBack && (await this.isHandedIn(assign));
+            const isWaiting = !this.isWithdrawn && (await this.isHandedIn(assign));
             if (
                 (isClosed || isWaiting) &&
                 this.refusal === undefined &&
@@ -246,7 +249,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
                 : 0;
             await this.waitForParts();
             await nextTick();
-            this.begunWith = describeOwnSubmission(this.getInputData());
+            this.originalData = describeOwnSubmission(this.getInputData());
         } catch (error) {
             if (CoreDomUtils.isCanceledError(error)) {
                 this.leaveWithoutCheck();
@@ -279,8 +282,8 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         return !!assign.submissiondrafts && !!own?.submitted && own.refusal === undefined;
     }
 
-    protected async takeBack(): Promise<void> {
-        this.isTakenBack = true;
+    protected async withdraw(): Promise<void> {
+        this.isWithdrawn = true;
         await this.load();
     }
 
@@ -358,7 +361,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
             return;
         }
 
-        if (!this.isTakenBack && (await this.isHandedIn(assign))) {
+        if (!this.isWithdrawn && (await this.isHandedIn(assign))) {
             await CoreDomUtils.showConfirm(Translate.instant('addon.mod_assign.confirmtakeback'));
         }
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
@@ -436,7 +439,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The site may have got what the form began with. Otherwise a file that is taken away since would stay there. */
     private async followSent(): Promise<void> {
-        const { assign, begunWith, isOutdated, moduleId: cmId, siteId, userId, userSubmission } = this;
+        const { assign, originalData, isOutdated, moduleId: cmId, siteId, userId, userSubmission } = this;
         if (!assign || !isOutdated) {
             return;
         }
@@ -445,7 +448,7 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         const options = { cmId, filter: false, readingStrategy, siteId, userId };
         const { lastattempt } = await AddonModAssign.getSubmissionStatus(assign.id, options);
         const sent = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
-        if (sent && isSameContent(describeSubmission(sent), begunWith)) {
+        if (sent && isSameContent(describeSubmission(sent), originalData)) {
             // In place: the fields stay as they are.
             userSubmission?.plugins?.forEach(plugin =>
                 Object.assign(

@@ -90,7 +90,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     private form: DatabaseForm = {};
 
     /** What the form began with, to see whether it has changed. */
-    private original = '';
+    private originalData = '';
 
     /** The site's entry as the user knew it before the first change, where that is still known, and its time. */
     private known: { entry?: string; time: number } = { time: 0 };
@@ -100,7 +100,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     private isFiltered = false;
     private draft?: FieldsDraft;
     private isSaving = false;
-    private isSaved = false;
+    private forceLeave = false;
     private readonly errors: Record<string, string> = {};
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack({ isForm: true });
@@ -134,7 +134,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     }
 
     async canLeave(): Promise<boolean> {
-        if (!this.isSaved && this.database) {
+        if (!this.forceLeave && this.database) {
             if (this.hasChanged()) {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
@@ -178,7 +178,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
             const { isSent } = await sendForm(this.formElement, this.draft, this.siteId, () =>
                 AddonModDataHelper.saveEntry(entry, this.siteId),
             );
-            this.isSaved = true;
+            this.forceLeave = true;
             CoreForms.triggerFormSubmittedEvent(this.formElement, isSent, this.siteId);
             this.draft?.drop();
             void CoreDomUtils.showSaved(isSent);
@@ -190,7 +190,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
             const stored = await this.findStored(database.id, entryId);
             if (stored && stored.timemodified !== this.stored?.timemodified) {
                 // What was refused is on the device: nothing gets lost when the user leaves now.
-                this.original = this.describeForm();
+                this.originalData = this.describeForm();
                 this.draft?.replace('');
             }
             this.stored = stored;
@@ -224,7 +224,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     /** The entry was sent, or saved in another tab of the menu. Once the site has it, what is saved here changes that one. */
     private async followEntry({ deleted, entryId, offlineEntryId }: DatabaseEntryChange): Promise<void> {
         const { contents = {}, database, fields, form, siteId } = this;
-        if (deleted || this.isSaving || this.isSaved || (offlineEntryId ?? entryId) !== this.entryId) {
+        if (deleted || this.isSaving || this.forceLeave || (offlineEntryId ?? entryId) !== this.entryId) {
             return;
         }
 
@@ -236,7 +236,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
         if (!hasChanged) {
             // Nobody can write into the old form meanwhile: it would get lost.
             this.template = undefined;
-            this.original = this.describeForm();
+            this.originalData = this.describeForm();
             await this.loader.restart();
         } else if (offlineEntryId) {
             this.stored = undefined;
@@ -252,7 +252,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
     }
 
     private hasChanged(): boolean {
-        return !!this.database && this.describeForm() !== this.original;
+        return !!this.database && this.describeForm() !== this.originalData;
     }
 
     private describeDraft(): string {
@@ -318,7 +318,7 @@ export class AddonModDataEditPage implements CanLeave, OnInit {
             this.groupId = validate(groupId);
             this.form = getForm(fields, entry?.contents);
             this.contents = entry?.contents;
-            this.original = this.describeForm();
+            this.originalData = this.describeForm();
             const typed = this.addDraft(draft.text);
             this.groupId = validate(typed.groupId ?? this.groupId);
             const time = typed.time ?? stored?.knowntime ?? entry?.timemodified ?? 0;

@@ -107,7 +107,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
     private sentId?: number;
     private originalData = getEmptyForm();
     private isSaving = false;
-    private saved = false;
+    private forceLeave = false;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack({ isForm: true });
     private readonly destroyRef = inject(DestroyRef);
@@ -137,7 +137,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
     }
 
     async canLeave(): Promise<boolean> {
-        if (!this.saved) {
+        if (!this.forceLeave) {
             if (this.hasDataChanged()) {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
@@ -180,7 +180,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
                     ? this.update(glossary, this.entry)
                     : sendForm(this.formElement, this.draft, this.siteId, () => this.add(glossary)));
 
-                this.saved = true;
+                this.forceLeave = true;
                 CoreForms.triggerFormSubmittedEvent(this.formElement, isOnSite, this.siteId);
                 this.draft?.drop();
                 void CoreDomUtils.showSaved(isOnSite);
@@ -327,7 +327,7 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
 
             return;
         }
-        const isOther = !stored || stored.timecreated !== timecreated || this.isSaving || this.saved;
+        const isOther = !stored || stored.timecreated !== timecreated || this.isSaving || this.forceLeave;
         if (isOther || (entryId && !(await AddonModGlossary.canUpdateEntries(siteId)))) {
             return;
         }

@@ -102,7 +102,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     private subwiki: SubwikiKey = {};
 
     /** What the form began with, or what was stored last. The user is asked before anything else is left. */
-    private original = { title: '', content: '' };
+    private originalData = { title: '', content: '' };
     private version?: string;
     private subwikiFiles: RemoteFileInfo[] = [];
     private draftName = 'wiki';
@@ -152,7 +152,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             groupId: getNumber('groupId'),
         };
         // The title identifies a page that isn't sent yet, so the spaces inside it must stay as they are.
-        this.pageTitle = this.knownTitle = this.original.title = title.replace(/[\r\n]+/g, ' ').trim();
+        this.pageTitle = this.knownTitle = this.originalData.title = title.replace(/[\r\n]+/g, ' ').trim();
         this.canEditTitle = !title;
         this.block(this.subwiki);
     }
@@ -280,7 +280,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             const refused = await AddonModWikiOffline.getNewPage(title, subwiki, siteId);
             if (refused) {
                 this.stored = refused;
-                this.original = { title, content: this.content };
+                this.originalData = { title, content: this.content };
             }
 
             throw error;
@@ -317,7 +317,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private hasDataChanged(): boolean {
-        return this.pageTitle.trim() !== this.original.title || this.content !== this.original.content;
+        return this.pageTitle.trim() !== this.originalData.title || this.content !== this.originalData.content;
     }
 
     private read(): Promise<ShowContent> {
@@ -350,7 +350,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
             this.knownTitle = title;
             this.block(subwiki);
             this.version = page.version;
-            this.pageTitle = this.original.title = title;
+            this.pageTitle = this.originalData.title = title;
             this.canEditTitle = false;
             this.setContent(CoreTextUtils.replacePluginfileUrls(page.content ?? '', files));
             this.renewLockInterval ??= setInterval(() => this.keepLock(), RENEW_LOCK_TIME);
@@ -432,7 +432,7 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
     }
 
     private setContent(content: string): void {
-        this.content = this.original.content = content;
+        this.content = this.originalData.content = content;
         this.contentControl.setValue(content);
     }
 
@@ -457,13 +457,13 @@ export class AddonModWikiEditPage implements CanLeave, OnDestroy, OnInit {
 
     private logView(): void {
         const { pageId, section, subwiki } = this;
-        const title = encodeURIComponent(this.original.title);
+        const title = encodeURIComponent(this.originalData.title);
         const { subwikiId, wikiId, groupId = 0, userId = 0 } = subwiki;
 
         void CoreAnalytics.logEvent({
             type: CoreAnalyticsEventType.VIEW_ITEM,
             ws: pageId ? 'mod_wiki_edit_page' : 'mod_wiki_new_page',
-            name: this.original.title || Translate.instant('addon.mod_wiki.newpagehdr'),
+            name: this.originalData.title || Translate.instant('addon.mod_wiki.newpagehdr'),
             data: { id: wikiId, subwiki: subwikiId, category: 'wiki' },
             url: pageId
                 ? `/mod/wiki/edit.php?pageid=${pageId}${section ? `&section=${encodeURIComponent(section)}` : ''}`

@@ -85,7 +85,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     });
 
     private originalFiles: FileItem[] = [];
-    private saved = false;
+    private forceLeave = false;
     private observer?: ListenerHandle;
     private readonly route = inject(ActivatedRoute);
     private readonly goBack = makeWayBack();
@@ -114,7 +114,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
             WORKSHOP_AUTO_SYNCED,
             data => {
                 const { workshopId } = data as { workshopId: number };
-                if (workshopId === this.workshop?.id && !this.saved) {
+                if (workshopId === this.workshop?.id && !this.forceLeave) {
                     // What was typed stays. Also of a form that nobody sees: who comes back may save it at once.
                     void this.loader.load({ isQuiet: true });
                 }
@@ -141,7 +141,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
     }
 
     async canLeave(): Promise<boolean> {
-        if (!this.saved && this.hasDataChanged()) {
+        if (!this.forceLeave && this.hasDataChanged()) {
             await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             this.draft?.giveUp();
         }
@@ -182,7 +182,7 @@ export class AddonModWorkshopEditSubmissionPage implements CanLeave, DoCheck, On
                 siteId,
             );
 
-            this.saved = true;
+            this.forceLeave = true;
             draft.drop();
             void CoreDomUtils.showSaved(isOnSite);
             if (isOnSite) {
