@@ -18,9 +18,9 @@ import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { AddonModAssignHelper } from '../services/assign-helper';
 import type { WorkInForm } from '../services/assign-offline';
 import { AddonModAssignSync } from '../services/assign-sync';
-import { addHiddenGrade, getComment } from '../services/grade-fields';
+import { getComment } from '../services/grade-fields';
+import { addHiddenGrade, findOtherGradesInTeam, type GradeInTeam } from '../services/grades-list';
 import { findOtherRefusedGrades, type RefusedGrade } from '../services/refused-grades';
-import { findOtherGradesInTeam, type GradeInTeam } from '../services/team-grades';
 import type {
     AssignAttemptRecord,
     AssignFeedbackRecord,

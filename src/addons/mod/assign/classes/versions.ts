@@ -5,7 +5,7 @@ import { ASSIGN_COMPONENT } from '../component';
 import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { getAssignPluginFiles } from '../services/plugin-parts';
 import type { AssignGradeFields, AssignInputData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
-import type { GradeInTeam } from '../services/team-grades';
+import type { GradeInTeam } from '../services/grades-list';
 import type { AssignGradeForm } from './grade-form';
 
 // What people compare when somebody else was faster, as HTML.

@@ -1,9 +1,6 @@
 import { mergeForm } from '@core/classes/outbox/form-changes';
-import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { ASSIGN_NO_GRADE } from '@core/site-protocol/assign';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt } from './arrived';
-import { AddonModAssign } from './assign';
-import { isBlindMarking } from './rules';
 import type { AssignGradeFields, AssignGrading, AssignRecord, AssignSubmissionStatusRecord } from './types';
 
 const COMMENT = 'assignfeedbackcomments_editor';
@@ -30,32 +27,6 @@ export const getComment = ({ plugins }: Partial<AssignFeedbackOfAttempt>): strin
         ?.find(({ type }) => type === 'comments')
         ?.editorfields?.map(({ text }) => text)
         .join('');
-
-/**
- * With a marking workflow, sites can leave the feedback out until the student may see it. Then the list of grades tells markers
- * the grade and its time. Where names are hidden it has other user ids.
- */
-export async function addHiddenGrade(
-    status: AssignSubmissionStatusRecord,
-    assign: AssignRecord,
-    userId: number,
-    attempt: number,
-    options: ActivityWsOptions,
-): Promise<AssignSubmissionStatusRecord> {
-    if (!assign.markingworkflow || isBlindMarking(assign) || getFeedbackOfAttempt(status, attempt).grade) {
-        return status;
-    }
-
-    const grades = await AddonModAssign.getAssignmentGrades(assign.id, { cmId: assign.cmid, ...options });
-    const grade = grades.find(
-        ({ attemptnumber, userid }) => userid === userId && attemptnumber === Math.max(attempt, 0),
-    );
-
-    // Sites make one without a grader when somebody only looks.
-    return !grade || grade.grader <= 0
-        ? status
-        : { ...status, feedback: { grade, gradeddate: grade.timemodified, gradefordisplay: '' } };
-}
 
 /** Two versions of what a teacher can change, and what becomes of them. */
 interface GradeChanges {

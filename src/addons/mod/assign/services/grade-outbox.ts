@@ -17,9 +17,9 @@ import { AddonModAssign } from './assign';
 import { readGrade } from './assign-offline';
 import { AddonModAssignSync, type AddonModAssignSyncResult } from './assign-sync';
 import { type StoredGrade, SUBMISSIONS_GRADES_TABLE } from './database/assign';
-import { addHiddenGrade, findGradeChanges, readGradeValue } from './grade-fields';
+import { findGradeChanges, readGradeValue } from './grade-fields';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
-import { findOtherGradesInTeam, type GradeInTeam } from './team-grades';
+import { addHiddenGrade, findOtherGradesInTeam, type GradeInTeam } from './grades-list';
 import type { AssignRecord, AssignSubmissionRecord, AssignSubmissionStatusRecord } from './types';
 import { getItem, getTexts, getAssign, findStudent, getStatusOnSite, readAgain } from './stored-work';
 

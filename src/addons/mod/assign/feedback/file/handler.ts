@@ -1,8 +1,8 @@
 import { Injectable, type Type } from '@angular/core';
 import type { RemoteFileInfo } from '@core/services/file-helper';
 import { makeSingleton } from '@core/singletons/singletons';
-import { AddonModAssign } from '../../services/assign';
 import { AddonModAssignDefaultFeedbackHandler } from '../../services/handlers/default-feedback';
+import { getAssignPluginFiles } from '../../services/plugin-parts';
 import type { AssignPluginRecord, AssignRecord, AssignSubmissionRecord } from '../../services/types';
 
 /** Files that a teacher gives with the grade. */
@@ -20,7 +20,7 @@ export class AddonModAssignFeedbackFileHandlerService extends AddonModAssignDefa
         _submission?: AssignSubmissionRecord,
         plugin?: AssignPluginRecord,
     ): RemoteFileInfo[] {
-        return plugin ? AddonModAssign.getSubmissionPluginAttachments(plugin) : [];
+        return plugin ? getAssignPluginFiles(plugin) : [];
     }
 }
 

@@ -4,7 +4,7 @@ import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from './assign';
 import type { StoredGrade } from './database/assign';
 import { GRADES } from './grade-outbox';
-import { findOtherGradesInTeam } from './team-grades';
+import { findOtherGradesInTeam } from './grades-list';
 
 const COURSE = 7;
 const ASSIGN = 12;

@@ -1,9 +1,10 @@
 import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
+import { getFeedbackOfAttempt } from './arrived';
 import { getTeamId } from './participants';
 import { isBlindMarking } from './rules';
-import type { AssignGradeRecord, AssignRecord } from './types';
+import type { AssignGradeRecord, AssignRecord, AssignSubmissionStatusRecord } from './types';
 
 /** Seconds that a site may take to give a grade to everybody in a team. */
 const TOGETHER = 10;
@@ -53,4 +54,30 @@ function isSameGift(one: AssignGradeRecord, other?: AssignGradeRecord): boolean 
         Number(one.grade) === Number(other.grade) &&
         Math.abs(one.timemodified - other.timemodified) <= TOGETHER
     );
+}
+
+/**
+ * With a marking workflow, sites can leave the feedback out until the student may see it. Then the list of grades tells markers
+ * the grade and its time. Where names are hidden it has other user ids.
+ */
+export async function addHiddenGrade(
+    status: AssignSubmissionStatusRecord,
+    assign: AssignRecord,
+    userId: number,
+    attempt: number,
+    options: ActivityWsOptions,
+): Promise<AssignSubmissionStatusRecord> {
+    if (!assign.markingworkflow || isBlindMarking(assign) || getFeedbackOfAttempt(status, attempt).grade) {
+        return status;
+    }
+
+    const grades = await AddonModAssign.getAssignmentGrades(assign.id, { cmId: assign.cmid, ...options });
+    const grade = grades.find(
+        ({ attemptnumber, userid }) => userid === userId && attemptnumber === Math.max(attempt, 0),
+    );
+
+    // Sites make one without a grader when somebody only looks.
+    return !grade || grade.grader <= 0
+        ? status
+        : { ...status, feedback: { grade, gradeddate: grade.timemodified, gradefordisplay: '' } };
 }
