@@ -371,8 +371,8 @@ export class CoreCourseHelperProvider {
     prefetchCourse(
         course: CourseAnyRecord,
         sections: CourseSectionRecord[],
-        courseHandlers: courseDownloads.CourseEntryToPrefetch[],
-        menuHandlers: courseDownloads.CourseEntryToPrefetch[],
+        courseHandlers: courseDownloads.CourseToDownload[],
+        menuHandlers: courseDownloads.CourseToDownload[],
         siteId?: string,
     ): Promise<void> {
         return courseDownloads.prefetchCourse(course, sections, courseHandlers, menuHandlers, siteId);

@@ -13,7 +13,7 @@ import { waitBriefly } from '@core/utils/wait-briefly';
 import { CoreCourse } from './course';
 import { canUserViewModule } from './course-helper/visibility';
 import type { ActivityDownloadHandler, ModuleUpdatesEntry } from './module-prefetch/handler';
-import { ModulePrefetchRuns, type OnPrefetchProgress } from './module-prefetch/runs';
+import { ModuleDownloadRuns, type OnDownloadProgress } from './module-prefetch/runs';
 import { getFilesSizeOnDevice, getStoredAnswersSize } from './module-prefetch/sizes';
 import { type ModulePackage, ModuleStatusCache } from './module-prefetch/status-cache';
 import {
@@ -26,7 +26,7 @@ import {
 import type { CourseModuleRecord } from './types';
 
 export type { ActivityDownloadHandler, ModuleUpdatesEntry } from './module-prefetch/handler';
-export type { OnPrefetchProgress, PrefetchProgress } from './module-prefetch/runs';
+export type { OnDownloadProgress, PrefetchProgress } from './module-prefetch/runs';
 export type { CourseUpdates } from './module-prefetch/update-checks';
 
 /** The download status of many modules. Modules that can't be downloaded are left out. */
@@ -61,7 +61,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
     protected override readonly featurePrefix = 'CoreCourseModuleDelegate_';
 
     private readonly updates = new ModuleUpdateChecks(this);
-    private readonly runs = new ModulePrefetchRuns(this);
+    private readonly runs = new ModuleDownloadRuns(this);
 
     /** By site. What is still being found out when the user leaves ends up in a cache that nobody reads. */
     private statusCaches: Record<string, ModuleStatusCache> = {};
@@ -366,7 +366,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
         id: string,
         modules: CourseModuleRecord[],
         courseId: number,
-        onProgress?: OnPrefetchProgress,
+        onProgress?: OnDownloadProgress,
     ): Promise<void> {
         return this.runs.prefetch(id, modules, courseId, onProgress);
     }
@@ -376,7 +376,7 @@ export class CoreCourseModulePrefetchDelegateService extends CoreDelegate<Activi
     }
 
     /** Tells the listener how far the run is, and every step from now on. */
-    setOnProgress(id: string, onProgress: OnPrefetchProgress): void {
+    setOnProgress(id: string, onProgress: OnDownloadProgress): void {
         this.runs.setOnProgress(id, onProgress);
     }
 

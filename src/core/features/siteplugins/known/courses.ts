@@ -7,7 +7,7 @@ import type { DownloadStatus } from '@core/constants';
 import type { BlockDisplayData } from '@core/features/block/services/block-delegate';
 import type { GetSectionsOptions } from '@core/features/course/services/course';
 import type {
-    CourseEntryToPrefetch,
+    CourseToDownload,
     CoursePrefetchInfo,
     CoursePrefetchOptions,
     CoursesPrefetchOptions,
@@ -42,7 +42,7 @@ import type {
     ActivityDownloadHandler,
     ModuleUpdatesEntry,
 } from '@core/features/course/services/module-prefetch/handler';
-import type { OnPrefetchProgress } from '@core/features/course/services/module-prefetch/runs';
+import type { OnDownloadProgress } from '@core/features/course/services/module-prefetch/runs';
 import type {
     CheckUpdatesAnswer,
     CourseUpdates,
@@ -351,8 +351,8 @@ export interface KnownCourses {
         prefetchCourse(
             course: CourseAnyRecord,
             sections: CourseSectionRecord[],
-            courseHandlers: CourseEntryToPrefetch[],
-            menuHandlers: CourseEntryToPrefetch[],
+            courseHandlers: CourseToDownload[],
+            menuHandlers: CourseToDownload[],
             siteId?: string,
         ): Promise<void>;
         getCourseDownloadPromise(courseId: number): Promise<void> | undefined;
@@ -474,10 +474,10 @@ export interface KnownCourses {
             id: string,
             modules: CourseModuleRecord[],
             courseId: number,
-            onProgress?: OnPrefetchProgress,
+            onProgress?: OnDownloadProgress,
         ): Promise<void>;
         isBeingDownloaded(id: string): boolean;
-        setOnProgress(id: string, onProgress: OnPrefetchProgress): void;
+        setOnProgress(id: string, onProgress: OnDownloadProgress): void;
         prefetchModule(module: CourseModuleRecord, courseId: number, single?: boolean, siteId?: string): Promise<void>;
         downloadModule(module: CourseModuleRecord, courseId: number, dirPath?: string): Promise<void>;
         syncModule<Result = unknown>(module: CourseModuleRecord, courseId: number): Promise<Result | undefined>;

@@ -41,15 +41,15 @@ export interface CoursePrefetchInfo {
 }
 
 /** A tab or menu entry of the course. */
-export interface CourseEntryToPrefetch {
+export interface CourseToDownload {
     prefetch?(course: CourseAnyRecord): Promise<void>;
 }
 
 /** What is known already; the download finds out the rest. */
 export interface CoursePrefetchOptions {
     sections?: CourseSectionRecord[];
-    courseHandlers?: CourseEntryToPrefetch[];
-    menuHandlers?: CourseEntryToPrefetch[];
+    courseHandlers?: CourseToDownload[];
+    menuHandlers?: CourseToDownload[];
     isGuest?: boolean;
 }
 
@@ -179,8 +179,8 @@ export async function prefetchCourses(courses: CourseAnyRecord[], data: CoursePr
 export function prefetchCourse(
     course: CourseAnyRecord,
     sections: CourseSectionRecord[],
-    courseHandlers: CourseEntryToPrefetch[],
-    menuHandlers: CourseEntryToPrefetch[],
+    courseHandlers: CourseToDownload[],
+    menuHandlers: CourseToDownload[],
     siteId = CoreSites.getCurrentSiteId(),
 ): Promise<void> {
     const siteDownloads = (downloads[siteId] ??= new Map());
@@ -304,7 +304,7 @@ async function getKnownModules(courseId: number): Promise<CourseModuleRecord[]> 
 async function downloadCourse(
     course: CourseAnyRecord,
     sections: CourseSectionRecord[],
-    entries: CourseEntryToPrefetch[],
+    entries: CourseToDownload[],
     siteId: string,
 ): Promise<void> {
     // Modules are downloaded for the account in use.

@@ -16,7 +16,7 @@ export interface PrefetchProgress {
     total: number;
 }
 
-export type OnPrefetchProgress = (progress: PrefetchProgress) => void;
+export type OnDownloadProgress = (progress: PrefetchProgress) => void;
 
 interface PrefetchRun {
     progress: BehaviorSubject<PrefetchProgress>;
@@ -25,7 +25,7 @@ interface PrefetchRun {
 }
 
 /** Downloads of many modules at once, such as those of a section. */
-export class ModulePrefetchRuns {
+export class ModuleDownloadRuns {
     /** By site and by the id that the caller chose. */
     private readonly runs: Record<string, Map<string, PrefetchRun>> = {};
 
@@ -36,7 +36,7 @@ export class ModulePrefetchRuns {
         id: string,
         modules: CourseModuleRecord[],
         courseId: number,
-        onProgress?: OnPrefetchProgress,
+        onProgress?: OnDownloadProgress,
     ): Promise<void> {
         const known = this.getRun(id);
         if (known) {
@@ -65,7 +65,7 @@ export class ModulePrefetchRuns {
     }
 
     /** Tells the listener how far the run is, and every step from now on. */
-    setOnProgress(id: string, onProgress: OnPrefetchProgress): void {
+    setOnProgress(id: string, onProgress: OnDownloadProgress): void {
         const run = this.getRun(id);
         if (run) {
             this.listen(run, onProgress);
@@ -76,7 +76,7 @@ export class ModulePrefetchRuns {
         return this.runs[CoreSites.getCurrentSiteId()]?.get(id);
     }
 
-    private listen(run: PrefetchRun, onProgress?: OnPrefetchProgress): void {
+    private listen(run: PrefetchRun, onProgress?: OnDownloadProgress): void {
         if (onProgress) {
             run.subscriptions.push(run.progress.subscribe(onProgress));
         }
