@@ -7,6 +7,8 @@ export const BackPriority = {
     TOUR: 200,
     /** Dialogs that Ionic leaves open. */
     DIALOG: 99,
+    /** A framed page that takes the whole screen. */
+    FULL_SCREEN: 60,
     /** The item beside a list, on tablets. */
     SPLIT_VIEW_ITEM: 50,
     /** The tab that is open on a page. */

@@ -208,6 +208,22 @@ describe('in full screen', () => {
         expect(isFullscreen()).toBe(true);
     });
 
+    it('ends on "Back"', () => {
+        const register = vi.fn<(priority: number, close: () => void) => void>();
+        const pressBack = (): void => {
+            document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
+        };
+
+        component.instance.toggleFullscreen();
+        pressBack();
+        register.mock.lastCall![1]();
+        expect(isFullscreen()).toBe(false);
+
+        // The next press leaves the page.
+        pressBack();
+        expect(register).toHaveBeenCalledOnce();
+    });
+
     it('ends when the user goes to another page, or the frame does', async () => {
         component.instance.toggleFullscreen();
         await Router.navigateByUrl('/').catch(() => undefined);

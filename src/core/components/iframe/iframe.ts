@@ -24,6 +24,7 @@ import { CorePlatform } from '@core/services/platform';
 import { CoreScreen, CoreScreenOrientation } from '@core/services/screen';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
+import { coverPage } from '@core/services/utils/dom/back';
 import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { getFrameAddress, isFrameInside, showHiddenAddress } from '@core/services/utils/iframe/elements';
 import { canOpenInApp } from '@core/services/utils/iframe/offline';
@@ -32,6 +33,7 @@ import { getSiteFilePath } from '@core/services/utils/url/file-scripts';
 import { NgZone, Router } from '@core/singletons/angular';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreUrl } from '@core/singletons/url';
+import { BackPriority } from '@core/utils/back-button';
 import { FRAME_RIGHTS } from '@core/utils/frame-rights';
 import { isTrueOrOne } from '@core/utils/values';
 import { parseWebAddress } from '@core/utils/web-address';
@@ -108,6 +110,9 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     private isDestroyed = false;
     private openFrame?: OpenFrame;
 
+    /** Gives "Back" to the page again after the full screen. */
+    private uncoverPage?: () => void;
+
     /** Ends the wait for a reader whose package was replaced by that of another screen. */
     private waiting = new AbortController();
 
@@ -162,6 +167,10 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
     /** Gives the page more room, or takes it back. */
     toggleFullscreen(enable = !this.fullscreen, notifyIframe = true): void {
         this.fullscreen = enable;
+        this.uncoverPage?.();
+        this.uncoverPage = enable
+            ? coverPage(this.element, BackPriority.FULL_SCREEN, () => NgZone.run(() => this.toggleFullscreen(false)))
+            : undefined;
 
         if (CorePlatform.isMobile()) {
             StatusBar.setVisible(!enable);

@@ -1,8 +1,9 @@
+import type { BackButtonEvent } from '@ionic/core';
 import { CoreHistory } from '../../navigator/history';
 import { getTopOverlay, isNoticeOnTop, isPageCovered, onOverlayClosed, onOverlayOpened } from './page-readability';
 
 /**
- * Closes what the screen kit leaves open: a dialog with a notice above it, and a modal that only its own buttons close, by its
+ * Closes what Ionic leaves open: a dialog with a notice above it, and a modal that only its own buttons close, by its
  * `.core-modal-close`, which may ask first. While the app does something that has to be waited for, nothing is left.
  */
 export function leaveOverlayOnBack(processNextHandler: () => void): void {
@@ -36,15 +37,20 @@ export function closeOverlaysOnBack(): void {
 }
 
 /**
- * Does the same for an element that isn't Ionic's. The element closes itself, in a listener for `ionBackButton`.
+ * Does the same for an element that isn't Ionic's.
  *
+ * @param priority One of `BackPriority`.
  * @returns Call it when the element has closed.
  */
-export function coverPage(element: Element): () => void {
+export function coverPage(element: Element, priority: number, close: () => void): () => void {
+    const closeOnBack = (event: Event): void => (event as BackButtonEvent).detail.register(priority, close);
+
     otherCovers.add(element);
     CoreHistory.addStop();
+    document.addEventListener('ionBackButton', closeOnBack);
 
     return () => {
+        document.removeEventListener('ionBackButton', closeOnBack);
         otherCovers.delete(element);
         removeStopIfUncovered();
     };
@@ -56,7 +62,7 @@ function removeStopIfUncovered(): void {
     }
 }
 
-/** Has the Escape key close a dialog also below a notice. The screen kit tries to close the notice, which can't be closed that way. */
+/** Has the Escape key close a dialog also below a notice. Ionic tries to close the notice, which can't be closed that way. */
 export function closeOverlaysOnEscape(): void {
     document.addEventListener('keydown', closeBelowNotice);
 }

@@ -10,7 +10,6 @@ import {
     ViewChild,
     ViewContainerRef,
 } from '@angular/core';
-import type { BackButtonEvent } from '@ionic/core';
 import { Subject } from 'rxjs';
 import { COLLAPSIBLE_HEADER_UPDATED } from '@core/directives/collapsible-header';
 import { CoreMainMenuProvider } from '@core/features/mainmenu/services/mainmenu';
@@ -187,9 +186,9 @@ export class CoreUserToursUserTourComponent implements UserTourLayout, AfterView
         this.element.classList.toggle('has-focus', !!this.focus);
         this.lastActivatedTime = Date.now();
 
-        this.endings.push(restoreFocus, coverPage(this.element));
-        this.listen(document, 'ionBackButton', event =>
-            (event as BackButtonEvent).detail.register(BackPriority.TOUR, () => this.dismissOnBackOrBackdrop()),
+        this.endings.push(
+            restoreFocus,
+            coverPage(this.element, BackPriority.TOUR, () => this.dismissOnBackOrBackdrop()),
         );
 
         if (this.focus) {
