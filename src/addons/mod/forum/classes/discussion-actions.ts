@@ -39,7 +39,7 @@ export function getDiscussionChoices(
         await CoreDomUtils.whileLoading(async () => {
             const flags = await send();
             Object.assign(discussion, flags);
-            await ignoreErrors(AddonModForum.invalidateDiscussion(forumId, id));
+            await ignoreErrors(AddonModForum.storeChange(forumId, id, flags));
             CoreEvents.trigger(
                 'addon_mod_forum_change_discussion_status',
                 { forumId, discussionId: id, cmId, ...flags },

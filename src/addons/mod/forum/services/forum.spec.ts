@@ -92,6 +92,9 @@ describe('Forums', () => {
 
         const [pin] = getDiscussionChoices(await read(), { forumId: FORUM + 2000, cmId: 9, canPin: true });
         await pin.run();
+        const isOnline = vi.spyOn(CoreNetwork.instance, 'isOnline').mockReturnValue(false);
+        expect(await read()).toMatchObject({ pinned: true });
+        isOnline.mockRestore();
         expect(await read()).toMatchObject({ pinned: true });
         toast.mockRestore();
         loading.mockRestore();

@@ -582,15 +582,23 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
                 // The second one is the word of older sites.
                 posts.forEach(post => Object.assign(post, { unread: false, postread: true })),
             ),
-            ...this.getAvailableSortOrders().map(({ value }) =>
-                site.editWsCacheForKey<{ discussions: ForumDiscussionRecord[] }>(
-                    this.getCacheKey('discussions', forumId, value),
-                    ({ discussions }) =>
-                        discussions
-                            .filter(({ discussion }) => discussion === discussionId)
-                            .forEach(discussion => (discussion.numunread = 0)),
-                ),
-            ),
+            this.editInLists(forumId, discussionId, { numunread: 0 }, site),
+        ]);
+    }
+
+    /** Applies what the user has done with a discussion to the cached lists, and has it read again. */
+    async storeChange(
+        forumId: number,
+        discussionId: number,
+        changes: Partial<ForumDiscussionRecord>,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+
+        await ignoreErrors(this.editInLists(forumId, discussionId, changes, site));
+        await allPromises([
+            this.invalidateDiscussionsList(forumId, siteId),
+            this.invalidateDiscussionPosts(discussionId, siteId),
         ]);
     }
 
@@ -644,14 +652,6 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
         return this.getCacheKey('posts', discussionId);
     }
 
-    /** For what the user does in it: whoever comes back within minutes would find it as it was, here and in the lists. */
-    async invalidateDiscussion(forumId: number, discussionId: number, siteId?: string): Promise<void> {
-        await allPromises([
-            this.invalidateDiscussionsList(forumId, siteId),
-            this.invalidateDiscussionPosts(discussionId, siteId),
-        ]);
-    }
-
     protected override async invalidateDetails({ id, cmid }: ForumRecord, siteId: string): Promise<void> {
         // Before the lists are forgotten: they tell which posts are known.
         const lists = await Promise.all(
@@ -673,6 +673,21 @@ export class AddonModForumProvider extends CoreCourseActivityServiceBase<ForumRe
             CoreUser.invalidateUserPreference(FORUM_SORT_ORDER_PREFERENCE, siteId),
             ...[...discussionIds].map(discussionId => this.invalidateDiscussionPosts(discussionId, siteId)),
         ]);
+    }
+
+    private editInLists(
+        forumId: number,
+        discussionId: number,
+        changes: Partial<ForumDiscussionRecord>,
+        site: CoreSite,
+    ): Promise<void> {
+        return site.editWsCacheForKeyStartingWith<{ discussions: ForumDiscussionRecord[] }>(
+            `${this.getCacheKey('discussions', forumId)}:`,
+            ({ discussions }) =>
+                discussions
+                    .filter(({ discussion }) => discussion === discussionId)
+                    .forEach(discussion => Object.assign(discussion, changes)),
+        );
     }
 
     private async invalidateAll(prefix: string, siteId?: string): Promise<void> {
