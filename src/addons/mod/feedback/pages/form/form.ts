@@ -202,6 +202,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
                 // What waits is sent as soon as possible, also while this page stays open.
                 this.release?.();
                 await this.updateAccess(result);
+                if (!result.offline) {
+                    CoreCourse.checkModuleCompletion(this.courseId, this.module?.completiondata);
+                }
                 this.result = result;
                 this.logAnalytics();
                 this.focusTop();
@@ -234,7 +237,7 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
             this.leave();
         } else {
             await CoreNavigator.navigateToSitePath(`mod_feedback/${this.courseId}/${this.cmId}`, {
-                params: { module: this.module, tab: 'analysis' },
+                params: { tab: 'analysis' },
             });
         }
     }
