@@ -5,7 +5,7 @@ import { CoreCourse } from '@core/features/course/services/course';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { CoreEvents } from '@core/singletons/events';
 import { makeSingleton } from '@core/singletons/singletons';
 import { Translate } from '@core/singletons/translate';
@@ -206,7 +206,7 @@ export class AddonModDataHelperProvider {
             } else {
                 await this.store({ course, id }, entryId, 'delete', siteId, shown);
             }
-            void CoreDomUtils.showToast('addon.mod_data.recorddeleted', true);
+            void CoreDomUtils.showToast('addon.mod_data.recorddeleted', true, ToastDuration.LONG);
         }, 'addon.mod_data.errordeleting');
     }
 
@@ -240,6 +240,7 @@ export class AddonModDataHelperProvider {
                 void CoreDomUtils.showToast(
                     approve ? 'addon.mod_data.recordapproved' : 'addon.mod_data.recorddisapproved',
                     true,
+                    ToastDuration.LONG,
                 );
             },
             'addon.mod_data.errorapproving',
