@@ -1,10 +1,10 @@
 import { Injectable } from '@angular/core';
 import { CoreSplashScreen } from '@core/native/splash-screen';
 
-/** A browser shows the page as soon as there is something to show. */
+/** Removes the sign of loading that is in the page from the beginning. */
 @Injectable({ providedIn: 'root' })
 export class SplashScreenMock extends CoreSplashScreen {
     hide(): void {
-        // Nothing covers the page.
+        document.querySelector('.core-start')?.remove();
     }
 }
