@@ -183,7 +183,11 @@ describe('work that waits to be sent', () => {
 
         await sync.syncItem(5);
         expect(site).toEqual(['Hello']);
-        expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ courseId: 3 }), siteId);
+        expect(follow).toHaveBeenCalledExactlyOnceWith(
+            expect.objectContaining({ courseId: 3 }),
+            siteId,
+            expect.objectContaining({ updated: true }),
+        );
     });
 
     test('A row that is deleted while other rows are being sent is not sent', async () => {

@@ -287,8 +287,11 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         return page;
     }
 
-    /** Called after a sync in which the site has accepted or refused rows of the item. */
-    protected async afterSync(_item: OutboxItem, _siteId: string): Promise<void> {
+    /**
+     * Called after a sync in which the site has accepted or refused rows of the item. What it adds to the result is part of the
+     * `syncedEvent`, too.
+     */
+    protected async afterSync(_item: OutboxItem, _siteId: string, _result?: Result): Promise<void> {
         // Nothing by default.
     }
 
@@ -360,7 +363,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             if (!failure) {
                 await ignoreErrors(this.setSyncTime(syncId, siteId));
             }
-            await ignoreErrors(this.afterSync(item, siteId));
+            await ignoreErrors(this.afterSync(item, siteId, result));
             if (!settled.every(waiting => this.findDelivery(waiting, siteId)?.isAttended)) {
                 this.triggerSyncedEvent(item, result, siteId);
             }

@@ -11,6 +11,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { ASSIGN_WARNINGS } from '@core/site-protocol/assign';
 import { ignoreErrors } from '@core/utils/promises';
+import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
 import { FakeUploads } from '../../../../testing/unit/uploads';
@@ -21,7 +22,7 @@ import { AddonModAssignSubmissionOnlineTextHandler, ONLINE_TEXT_FIELD } from '..
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
 import { AddonModAssignOffline } from './assign-offline';
-import { AddonModAssignSync } from './assign-sync';
+import { AddonModAssignSync, AddonModAssignSyncProvider } from './assign-sync';
 import { OFFLINE_SITE_SCHEMA, SUBMISSIONS_GRADES_TABLE } from './database/assign';
 import { findOtherRefusedGrades } from './refused-grades';
 import { AddonModAssignSubmissionDelegate, type AssignSubmissionPluginHandler } from './submission-delegate';
@@ -634,8 +635,12 @@ describe('Work on assignments that waits', () => {
         await offline(() => grade(OTHER_STUDENT, 700));
         CoreSync.blockOperation(ASSIGN_COMPONENT, syncId);
 
+        const told = vi.fn();
+        const listener = CoreEvents.on(AddonModAssignSyncProvider.AUTO_SYNCED, told);
         const { gradesBlocked } = await sync();
+        listener.off();
         expect(gradesBlocked).toEqual([STUDENT]);
+        expect(told).toHaveBeenCalledWith(expect.objectContaining({ assignId: ASSIGN, gradesBlocked: [STUDENT] }));
         expect(await getReasons()).toEqual(['Too high']);
 
         CoreSync.unblockOperation(ASSIGN_COMPONENT, syncId);

@@ -61,15 +61,27 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     protected override async performSync(assignId: number, siteId: string): Promise<AddonModAssignSyncResult> {
-        const result = await super.performSync(assignId, siteId);
+        return {
+            ...(await super.performSync(assignId, siteId)),
+            gradesBlocked: await this.getBlockedGrades(assignId, siteId),
+        };
+    }
+
+    protected override async afterSync(
+        item: OutboxItem,
+        siteId: string,
+        result?: AddonModAssignSyncResult,
+    ): Promise<void> {
+        await super.afterSync(item, siteId);
+        Object.assign(result ?? {}, { gradesBlocked: await this.getBlockedGrades(item.instanceId ?? 0, siteId) });
+    }
+
+    private async getBlockedGrades(assignId: number, siteId: string): Promise<number[]> {
         const grades = await AddonModAssignOffline.getAssignSubmissionsGrade(assignId, siteId);
 
-        return {
-            ...result,
-            gradesBlocked: grades
-                .map(({ userid }) => userid)
-                .filter(id => CoreSync.isBlocked(ASSIGN_COMPONENT, this.getGradeSyncId(assignId, id), siteId)),
-        };
+        return grades
+            .map(({ userid }) => userid)
+            .filter(id => CoreSync.isBlocked(ASSIGN_COMPONENT, this.getGradeSyncId(assignId, id), siteId));
     }
 }
 
