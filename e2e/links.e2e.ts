@@ -39,6 +39,32 @@ test('A link that somebody opens before signing in is opened afterwards, once', 
     await expect(page.getByRole('alertdialog')).toContainText('/local/unknown.php?id=3');
 });
 
+test('Links to what the site has switched off in the app open in the browser', async ({ app, site }) => {
+    const { page } = app;
+    const dialog = page.getByRole('alertdialog');
+    site.config['tool_mobile_disabledfeatures'] = [
+        'CoreCourseOptionsDelegate_CoreGrades',
+        'CoreCourseOptionsDelegate_CoreUserParticipants',
+        'CoreMainMenuDelegate_CoreCourses',
+        'CoreMainMenuDelegate_CoreSiteHome',
+    ].join();
+    await app.signIn();
+
+    for (const path of [
+        'grade/report/user/index.php?id=2',
+        'user/index.php?id=2',
+        'my/courses.php',
+        'course/view.php?id=1',
+    ]) {
+        await app.openLink(`${site.url}/${path}`);
+        await expect(dialog).toContainText(path);
+        await dialog.getByRole('button', { name: 'Cancel' }).click();
+        await expect(dialog).toHaveCount(0);
+    }
+    await app.openLink(`${site.url}/my/`);
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+});
+
 test('Links open on top of the tab in use, also from the settings', async ({ app, site }) => {
     const { page } = app;
     await app.openAs('student');

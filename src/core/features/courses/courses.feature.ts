@@ -24,6 +24,7 @@ import {
     CoreCoursesMyCoursesHomeHandler,
     CoreCoursesMyCoursesHomeHandlerService,
 } from './services/handlers/my-courses-home';
+import { CoreCoursesMyCoursesLinkHandler } from './services/handlers/my-courses-link';
 import { CoreCoursesRequestPushClickHandler } from './services/handlers/request-push-click';
 import { CoreCoursesSearchLinkHandler } from './services/handlers/search-link';
 
@@ -63,6 +64,7 @@ export const CoreCoursesModule = makeEnvironmentProviders([
         CoreContentLinksDelegate.registerHandler(CoreCoursesIndexLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesSearchLinkHandler.instance);
         CoreContentLinksDelegate.registerHandler(CoreCoursesDashboardLinkHandler.instance);
+        CoreContentLinksDelegate.registerHandler(CoreCoursesMyCoursesLinkHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesEnrolPushClickHandler.instance);
         CorePushNotificationsDelegate.registerClickHandler(CoreCoursesRequestPushClickHandler.instance);
 

@@ -2,6 +2,7 @@ import { Injectable } from '@angular/core';
 import { CoreContentLinksHandlerBase } from '@core/features/contentlinks/classes/base-handler';
 import type { ContentLinkAction } from '@core/features/contentlinks/services/contentlinks-delegate';
 import { CoreSiteHomeHomeHandlerService } from '@core/features/sitehome/services/handlers/sitehome-home';
+import { CoreSiteHome } from '@core/features/sitehome/services/sitehome';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -23,6 +24,13 @@ export class CoreCoursesCourseLinkHandlerService extends CoreContentLinksHandler
                     }),
             },
         ];
+    }
+
+    /** The front page is a course, too, and sites can switch it off. */
+    override async isEnabled(siteId: string, _url: string, { id }: Record<string, string>): Promise<boolean> {
+        const site = await CoreSites.getSite(siteId);
+
+        return Number(id) !== site.getSiteHomeId() || !CoreSiteHome.isDisabledInSite(site);
     }
 
     private async openCourse(

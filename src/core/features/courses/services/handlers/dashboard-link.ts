@@ -5,18 +5,16 @@ import { CoreMainMenuHomeHandlerService } from '@core/features/mainmenu/services
 import { CoreNavigator } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
 import { CoreDashboardHomeHandlerService } from './dashboard-home';
-import { CoreCoursesMyCoursesHomeHandlerService } from './my-courses-home';
 
-/** Opens the dashboard, and the page with the user's courses. */
+/** Opens the dashboard. */
 @Injectable({ providedIn: 'root' })
 export class CoreCoursesDashboardLinkHandlerService extends CoreContentLinksHandlerBase {
-    override name = 'CoreCoursesMyCoursesLinkHandler';
-    override pattern = /\/my\/?((index|courses)\.php)?([?#].*)?$/;
+    override name = 'CoreCoursesDashboardLinkHandler';
+    override pattern = /\/my\/?(index\.php)?([?#].*)?$/;
+    override featureName = 'CoreMainMenuDelegate_CoreCoursesDashboard';
 
-    override getActions(_siteIds: string[], url: string): ContentLinkAction[] {
-        const path = url.includes('/my/courses.php')
-            ? CoreCoursesMyCoursesHomeHandlerService.PAGE_NAME
-            : `${CoreMainMenuHomeHandlerService.PAGE_NAME}/${CoreDashboardHomeHandlerService.PAGE_NAME}`;
+    override getActions(): ContentLinkAction[] {
+        const path = `${CoreMainMenuHomeHandlerService.PAGE_NAME}/${CoreDashboardHomeHandlerService.PAGE_NAME}`;
 
         return [{ action: siteId => CoreNavigator.navigateToSitePath(path, { siteId, preferCurrentTab: false }) }];
     }

@@ -12,6 +12,7 @@ import { GRADES_PAGE_NAME } from '../../constants';
 export class CoreGradesOverviewLinkHandlerService extends CoreContentLinksHandlerBase {
     override name = 'CoreGradesOverviewLinkHandler';
     override pattern = new RegExp(`${GRADES_OVERVIEW_PATH}index\\.php`);
+    override featureName = 'CoreUserDelegate_CoreGrades';
 
     override getActions(): ContentLinkAction[] {
         return [{ action: siteId => CoreNavigator.navigateToSitePath(GRADES_PAGE_NAME, { siteId }) }];

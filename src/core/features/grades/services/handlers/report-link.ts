@@ -8,6 +8,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 export class CoreGradesReportLinkHandlerService extends CoreContentLinksHandlerBase {
     override name = 'CoreGradesReportLinkHandler';
     override pattern = /\/grade\/report\/index\.php.*[?&]id=\d+/;
+    override featureName = 'CoreCourseOptionsDelegate_CoreGrades';
 
     override getActions(_siteIds: string[], _url: string, { id, userid }: Record<string, string>): ContentLinkAction[] {
         return [

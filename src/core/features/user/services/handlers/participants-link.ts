@@ -9,6 +9,7 @@ import { CoreUserCourseOptionHandler } from './course-option';
 export class CoreUserParticipantsLinkHandlerService extends CoreContentLinksHandlerBase {
     override name = 'CoreUserParticipantsLinkHandler';
     override pattern = /\/user\/index\.php.*[?&]id=\d+/;
+    override featureName = 'CoreCourseOptionsDelegate_CoreUserParticipants';
 
     override getActions(_siteIds: string[], _url: string, { id }: Record<string, string>): ContentLinkAction[] {
         return [
