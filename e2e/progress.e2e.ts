@@ -1,4 +1,7 @@
+import { feedbacks } from '../demo-site/content/activities/feedback';
+import { scorms } from '../demo-site/content/activities/scorm';
 import { COURSES } from '../demo-site/content/courses';
+import { getModuleId } from '../demo-site/kit/activities';
 import { expect, test } from './kit/test';
 
 test('A learner sees what is done and what is left, also without a connection', async ({ app, site }) => {
@@ -72,4 +75,18 @@ test('A learner sees what is done and what is left, also without a connection', 
         .click();
     await expect(page.getByText('Your answer "Useful" has been saved.')).toBeVisible();
     expect(site.calls.map(({ name }) => name)).toContain('report_insights_action_executed');
+});
+
+test('A package and a form that only have to be viewed are done once they were opened', async ({ app, site }) => {
+    const done = app.page.getByText('Done:').filter({ visible: true });
+    const learningPackage = Object.assign(site.rows(scorms).get(1), { completion: { view: true } });
+    const form = Object.assign(site.rows(feedbacks).get(1), { completion: { view: true } });
+
+    await app.openAs(
+        'student',
+        `/main/home/mod_scorm/${learningPackage.course}/${getModuleId('scorm', learningPackage.id)}`,
+    );
+    await expect(done).toBeVisible();
+    await app.go(`/main/home/mod_feedback/${form.course}/${getModuleId('feedback', form.id)}`);
+    await expect(done).toBeVisible();
 });

@@ -56,7 +56,6 @@ export class AddonModFeedbackIndexComponent
 
     protected override readonly service = AddonModFeedback;
     protected override readonly sender = AddonModFeedbackSync;
-    protected override checkCompletionAfterLog = false;
 
     feedback?: FeedbackRecord;
     access?: FeedbackAccessInfo;

@@ -60,7 +60,6 @@ export class AddonModScormIndexComponent
     protected override readonly service = AddonModScorm;
     protected override readonly sender = AddonModScormSync;
     protected override fetchContentDefaultError = 'addon.mod_scorm.errorgetscorm';
-    protected override checkCompletionAfterLog = false;
 
     protected scorm?: ScormRecord;
 
