@@ -101,6 +101,26 @@ it('takes over a new look when the site has changed', async () => {
     expect(getTheme).not.toHaveBeenCalled();
 });
 
+it('keeps the look of the sign-in page until that of the new account has come', async () => {
+    const late = new CorePromisedValue<string>();
+    CoreEvents.trigger(CoreEvents.SITE_DELETED, undefined, ana);
+    themes.set(
+        ana,
+        late.then(color => color),
+    );
+    offer('blue');
+    await vi.waitFor(() => expect(getLinkColor()).toBe(BLUE));
+
+    getTheme.mockClear();
+    await CoreSites.loadSite(ana);
+    await vi.waitFor(() => expect(getTheme).toHaveBeenCalledWith(ana));
+    expect(getLinkColor()).toBe(BLUE);
+
+    late.resolve('green');
+    await vi.waitFor(() => expect(getLinkColor()).toBe(GREEN));
+    await vi.waitFor(() => expect(getEnabledIds().every(id => id.endsWith(ana))).toBe(true));
+});
+
 it('stays plain when the user leaves while the look is still on its way', async () => {
     await CoreSites.loadSite(ana);
     await vi.waitFor(() => expect(getEnabledIds()).not.toEqual([]));

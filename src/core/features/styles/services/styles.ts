@@ -43,6 +43,7 @@ export class CoreStylesService {
     protected readonly logger = CoreLogger.getInstance('CoreStylesService');
     protected readonly styleHandlers: StyleHandler[] = [];
     protected readonly stylesEls = new Map<string, SiteStyles>();
+    private readonly firstLoads = new Map<string, Promise<void>>();
 
     /** Call it when the app starts. */
     registerStyleHandler(styleHandler: StyleHandler): void {
@@ -58,18 +59,7 @@ export class CoreStylesService {
     }
 
     protected listenEvents(): void {
-        CoreEvents.on(CoreEvents.SITE_ADDED, async ({ siteId }) => {
-            try {
-                await this.addSite(siteId);
-
-                if (CoreSites.getCurrentSiteId() === siteId) {
-                    this.unloadTmpStyles();
-                    this.enableSiteStyles(siteId);
-                }
-            } catch (error) {
-                this.logger.error('Error adding styles for new site', error);
-            }
-        });
+        CoreEvents.on(CoreEvents.SITE_ADDED, ({ siteId }) => this.addSite(siteId));
 
         CoreEvents.on(CoreEvents.SITE_UPDATED, async ({ siteId }) => {
             if (CoreSites.getCurrentSiteId() !== siteId) {
@@ -83,9 +73,15 @@ export class CoreStylesService {
             }
         });
 
-        CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => {
-            this.unloadTmpStyles();
+        CoreEvents.on(CoreEvents.LOGIN, async ({ siteId }) => {
+            const isLoaded = this.addSite(siteId);
             this.enableSiteStyles(siteId);
+
+            // A new account has its style sheet a little later. Until then it keeps the look of the sign-in page.
+            await isLoaded;
+            if (CoreSites.isCurrentSite(siteId)) {
+                this.unloadTmpStyles();
+            }
         });
         CoreEvents.on(CoreEvents.LOGOUT, () => this.clear());
         CoreEvents.on(CoreEvents.SITE_DELETED, ({ siteId }) => this.removeSite(siteId));
@@ -119,18 +115,20 @@ export class CoreStylesService {
         await allPromises(siteIds.map(siteId => this.addSite(siteId)));
     }
 
+    /** Resolves when the site's styles have been read for the first time, or couldn't be. */
     protected async addSite(siteId?: string): Promise<void> {
-        if (!siteId || this.stylesEls.has(siteId)) {
+        if (!siteId) {
             return;
         }
-
-        this.createStyleElements(siteId, true);
-
-        try {
-            await this.load(siteId, true);
-        } catch (error) {
-            this.logger.error('Error loading site after site init', error);
+        if (!this.stylesEls.has(siteId)) {
+            this.createStyleElements(siteId, true);
+            this.firstLoads.set(
+                siteId,
+                this.load(siteId, true).catch(error => this.logger.error('Error loading site after site init', error)),
+            );
         }
+
+        await this.firstLoads.get(siteId);
     }
 
     protected removeSite(siteId?: string): void {
@@ -141,6 +139,7 @@ export class CoreStylesService {
 
         site.digests.forEach((_, name) => this.findElement(siteId, name)?.remove());
         this.stylesEls.delete(siteId);
+        this.firstLoads.delete(siteId);
         CoreApp.setStatusBarColor();
     }
 
