@@ -1,8 +1,9 @@
-import { Component, type OnInit } from '@angular/core';
+import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import { FormsModule } from '@angular/forms';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreLoginHelperProvider } from '@core/features/login/services/login-helper';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreUserTours } from '@core/features/usertours/services/user-tours';
 import { CoreConfig } from '@core/services/config';
 import { CorePlatform } from '@core/services/platform';
@@ -21,7 +22,7 @@ const PLUGIN_STYLE_PREFIX = 'siteplugin-';
     imports: [FORM_PARTS, FormsModule, LIST_PARTS, PAGE_PARTS],
     templateUrl: './dev.html',
 })
-export class CoreSettingsDevPage implements OnInit {
+export class CoreSettingsDevPage implements OnDestroy, OnInit {
     rtl = false;
     direction: 'ltr' | 'rtl' = 'ltr';
     forceSafeAreaMargins = false;
@@ -37,18 +38,25 @@ export class CoreSettingsDevPage implements OnInit {
     disabledFeatures: string[] = [];
     siteId?: string;
 
+    /** After a reload, the styles of the site and its plug-ins come later than this page. */
+    private readonly styleObserver = new MutationObserver(() => this.countStyles());
+
     async ngOnInit(): Promise<void> {
         this.rtl = CorePlatform.isRTL;
         this.RTLChanged();
         this.forceSafeAreaMargins = document.documentElement.classList.contains(SAFE_AREA_CLASS);
         this.siteId = CoreSites.getCurrentSite()?.getId();
-        await this.loadSite();
+        void this.loadSite();
 
         this.stagingSitesCount = CoreConstants.CONFIG.sites.filter(({ staging }) => staging).length;
         if (this.stagingSitesCount) {
             this.enableStagingSites = await CoreSettingsHelper.hasEnabledStagingSites();
             this.previousEnableStagingSites = this.enableStagingSites;
         }
+    }
+
+    ngOnDestroy(): void {
+        this.styleObserver.disconnect();
     }
 
     RTLChanged(): void {
@@ -101,9 +109,13 @@ export class CoreSettingsDevPage implements OnInit {
         }
 
         this.userToursEnabled = !CoreUserTours.isDisabled();
-        ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
-        ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
+        this.countStyles();
+        this.styleObserver.observe(document.head, { childList: true, subtree: true });
 
+        const config = await ignoreErrors(site.getPublicConfig());
+        this.disabledFeatures = config?.tool_mobile_disabledfeatures?.split(',').filter(Boolean) ?? [];
+
+        await untilSitePluginsLoaded();
         if (CoreSites.restartsAfterLogout) {
             const { CoreSitePlugins } = await import('@core/features/siteplugins/services/siteplugins');
 
@@ -113,9 +125,11 @@ export class CoreSettingsDevPage implements OnInit {
                 version,
             }));
         }
+    }
 
-        const config = await ignoreErrors(site.getPublicConfig());
-        this.disabledFeatures = config?.tool_mobile_disabledfeatures?.split(',').filter(Boolean) ?? [];
+    private countStyles(): void {
+        ({ count: this.remoteStylesCount, enabled: this.remoteStyles } = judgeStyles(this.getSiteStyles()));
+        ({ count: this.pluginStylesCount, enabled: this.pluginStyles } = judgeStyles(getPluginStyles()));
     }
 
     private getSiteStyles(): HTMLStyleElement[] {
