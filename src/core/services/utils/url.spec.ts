@@ -176,6 +176,7 @@ describe('CoreUrlUtils', () => {
 
     it.each([
         ['https://www.youtube.com/watch?v=abcdefghijk&t=1m30s', 'abcdefghijk?start=90'],
+        ['https://youtu.be/abcdefghijk?t=90', 'abcdefghijk?start=90'],
         ['https://youtu.be/abcdefghijk?list=L1&amp;start=7', 'abcdefghijk?list=L1&start=7'],
         ['https://www.youtube-nocookie.com/embed/abcdefghijk', 'abcdefghijk'],
         ['https://www.youtube.com/watch?v=abcdefghijkl', undefined],

@@ -28,7 +28,8 @@ function getStart(url: string): number | undefined {
         return Number(start[1]);
     }
 
-    const time = /[?&]t=(?:(\d+)h)?(?:(\d+)m)?(?:(\d+)s)?/.exec(url);
+    // Without letters, as in "t=90", it is seconds.
+    const time = /[?&]t=(?:(\d+)h)?(?:(\d+)m)?(?:(\d+)s?)?/.exec(url);
     const [hours, minutes, seconds] = time?.slice(1).map(part => Number(part ?? 0)) ?? [];
 
     return time ? hours * 3600 + minutes * 60 + seconds : undefined;
