@@ -98,7 +98,7 @@ export class CoreUserAboutPage extends CoreUserPage {
         ]);
 
         return () => {
-            this.interests = interests.map(interest => interest.trim());
+            this.interests = interests.map(interest => interest.trim()).filter(Boolean);
             this.hasContact = !!(user.email || user.phone1 || user.phone2 || user.city || user.country || user.address);
             this.hasDetails = !!(user.url || user.interests || user.customfields?.length);
 
