@@ -86,4 +86,15 @@ describe('Downloads of lessons with a password', () => {
         );
         expect(await AddonModLesson.getStoredPassword(LESSON, siteId)).toBeUndefined();
     });
+
+    test('are offered for a lesson that has just opened once its course is refreshed', async () => {
+        let preventaccessreasons = [{ reason: LESSON_ACCESS_REASONS.NOT_YET_OPEN, message: 'Opens on Monday' }];
+        server.functions['mod_lesson_get_lesson_access_information'] = () => ({ preventaccessreasons });
+        await AddonModLesson.invalidateLesson(LESSON);
+        expect(await AddonModLessonPrefetchHandler.isDownloadable(module, COURSE_ID)).toBe(false);
+
+        preventaccessreasons = [];
+        await AddonModLessonPrefetchHandler.invalidateModule(module, COURSE_ID);
+        expect(await AddonModLessonPrefetchHandler.isDownloadable(module, COURSE_ID)).toBe(true);
+    });
 });

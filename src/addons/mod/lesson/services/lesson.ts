@@ -341,6 +341,10 @@ export class AddonModLessonProvider extends CoreCourseActivityServiceBase<Lesson
         await site.invalidateWsCacheForKeyStartingWith(this.getDataKey(lessonId, ''));
     }
 
+    invalidateAccessInformation(lessonId: number, siteId?: string): Promise<void> {
+        return this.invalidate(this.getDataKey(lessonId, 'access'), siteId);
+    }
+
     protected override invalidateDetails({ id }: LessonRecord, siteId: string): Promise<void> {
         return this.invalidateLesson(id, siteId);
     }

@@ -39,6 +39,16 @@ export class AddonModLessonPrefetchHandlerService extends CoreCourseActivityPref
         return [...this.getIntroFilesFromInstance(module, lesson), ...(lesson.mediafiles ?? [])];
     }
 
+    /** Whether the user may open it decides about downloads, too. */
+    override async invalidateModule(module: CourseModuleRecord, courseId: number): Promise<void> {
+        const service = await this.loadService();
+
+        await Promise.all([
+            super.invalidateModule(module, courseId),
+            service.invalidateAccessInformation(module.instance ?? 0),
+        ]);
+    }
+
     override prefetch(module: CourseModuleRecord, courseId: number, single = false): Promise<void> {
         return this.prefetchPackage(module, courseId, async siteId => {
             const { prefetchLesson } = await loadDownload();
