@@ -15,10 +15,18 @@ describe('AddonModBBBModuleHandler', () => {
 
         expect(await AddonModBBBModuleHandler.isEnabled()).toBe(false);
 
-        const plugin: Partial<ActivityTypeHandler> = { name: 'sitePlugin_meet', getData: () => ({ title: 'Meet' }) };
+        const openActivityPage = vi.fn(async () => undefined);
+        const plugin: Partial<ActivityTypeHandler> = {
+            name: 'sitePlugin_meet',
+            getData: () => ({ title: 'Meet' }),
+            openActivityPage,
+        };
         pluginActivityTypes.set('bigbluebuttonbn', plugin as ActivityTypeHandler);
         expect(await AddonModBBBModuleHandler.isEnabled()).toBe(true);
         expect([AddonModBBBModuleHandler.name, await getTitle()]).toEqual(['sitePlugin_meet', 'Meet']);
+        // Of the buttons that lead from one activity to the next.
+        await AddonModBBBModuleHandler.openActivityPage(module, 2, { replace: true });
+        expect(openActivityPage).toHaveBeenCalledWith(module, 2, { replace: true });
 
         isOnSite.mockResolvedValue(true);
         expect(await AddonModBBBModuleHandler.isEnabled()).toBe(true);

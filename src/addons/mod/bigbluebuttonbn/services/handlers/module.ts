@@ -4,6 +4,7 @@ import { ACTIVITY_FEATURES, CoreModuleHandlerBase } from '@core/features/course/
 import type { ActivityTypeHandler, ModuleDisplayData } from '@core/features/course/services/module-delegate';
 import type { CourseAnyRecord, CourseModuleRecord } from '@core/features/course/services/types';
 import { pluginActivityTypes } from '@core/features/siteplugins/loading';
+import type { NavigationOptions } from '@core/services/navigator';
 import { makeSingleton } from '@core/singletons/singletons';
 import { AddonModBBB } from '../bigbluebuttonbn';
 
@@ -48,6 +49,16 @@ export class AddonModBBBModuleHandlerService extends CoreModuleHandlerBase imple
         }
 
         return { ...(await super.getData(module)), showDownloadButton: false };
+    }
+
+    override async openActivityPage(
+        module: CourseModuleRecord,
+        courseId: number,
+        options?: NavigationOptions,
+    ): Promise<void> {
+        await (this.sitePluginHandler?.openActivityPage
+            ? this.sitePluginHandler.openActivityPage(module, courseId, options)
+            : super.openActivityPage(module, courseId, options));
     }
 
     async getMainComponent(course: CourseAnyRecord, module: CourseModuleRecord): Promise<Type<unknown> | undefined> {
