@@ -26,6 +26,9 @@ import type {
 const { SUBMISSION_TYPE_AVAILABLE, SUBMISSION_TYPE_DISABLED, SUBMISSION_TYPE_REQUIRED } =
     AddonModWorkshopSubmissionType;
 
+/** What stays fresh for longer than grades and the work of single people. */
+const LASTING = ['assessment_form_definition', 'grades_report', 'submissions', 'user_plan'];
+
 interface ReadOptions extends ActivityWsOptions {
     /** The texts in all their languages, for a form. */
     asWritten?: boolean;
@@ -383,7 +386,7 @@ export class AddonModWorkshopProvider extends CoreCourseActivityServiceBase<Work
             parameters,
             {
                 cacheKey: this.getCacheKey('data', workshopId, what),
-                updateFrequency: CoreSite.FREQUENCY_OFTEN,
+                updateFrequency: LASTING.includes(what) ? CoreSite.FREQUENCY_OFTEN : CoreSite.FREQUENCY_USUALLY,
                 typeExpected: 'record',
                 ...(asWritten ? { filter: false } : {}),
             },
