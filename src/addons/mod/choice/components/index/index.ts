@@ -187,7 +187,7 @@ export class AddonModChoiceIndexComponent extends CoreCourseModuleMainActivityCo
         this.options = options;
         this.canEdit = isOpen && (!!choice.allowupdate || !chosen.length);
         this.canDelete = isOpen && !!choice.allowupdate && chosen.length > 0;
-        this.publishInfo = this.arePublished ? '' : getPublishInfo(choice);
+        this.publishInfo = getPublishInfo(choice);
         this.showAnswer(chosen);
         this.readAnswer = this.answer;
         const lastAnswer = isUnsaved ? answer : (JSON.parse(refused) as number[]);
