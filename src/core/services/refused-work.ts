@@ -179,7 +179,8 @@ async function untilTypingEnds(): Promise<void> {
     }
 }
 
-function describeBriefly(news: RefusedWork[]): string {
+/** One sentence for a notice. */
+export function describeBriefly(news: RefusedWork[]): string {
     return news.length > 1
         ? Translate.instant('core.worksrefusedinfo', { count: news.length })
         : Translate.instant('core.labelledtext', { label: Translate.instant('core.workrefused'), text: news[0].name });

@@ -7,6 +7,7 @@ import { DatabaseError, DatabaseErrorCode } from '@core/native/database';
 import { FileError, FileErrorCode } from '@core/native/file-system';
 import { Router } from '@core/singletons/angular';
 import { ModalController } from '@core/singletons/ionic';
+import { addTitleToError } from '@core/utils/error-texts';
 import { nextTicks, wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { CoreDomUtils } from './dom';
@@ -137,6 +138,18 @@ describe('dialogs', () => {
 
             CoreDomUtils.setDebugDisplay(false);
             log.mockRestore();
+            await press('OK');
+        },
+    );
+
+    it.each([new Error('The site is busy'), 'The site is busy'])(
+        'heads an alert with the title that %s has got',
+        async error => {
+            const alert = await CoreDomUtils.showErrorModalDefault(
+                addTitleToError(error, 'Not saved'),
+                'Try again later',
+            );
+            expect(alert).toMatchObject({ header: 'Not saved', message: 'The site is busy' });
             await press('OK');
         },
     );

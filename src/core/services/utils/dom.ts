@@ -347,8 +347,9 @@ export class CoreDomUtilsProvider {
             return null;
         }
 
-        const { title, buttons } =
-            error instanceof CoreErrorWithOptions ? error : { title: undefined, buttons: undefined };
+        // Failures of every kind can have got a title by `addTitleToError`.
+        const { title } = error as { title?: string };
+        const buttons = error instanceof CoreErrorWithOptions ? error.buttons : undefined;
 
         return this.alerts.show(
             {

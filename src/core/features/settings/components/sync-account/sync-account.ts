@@ -2,7 +2,8 @@ import { Component, Input } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { CoreConfig } from '@core/services/config';
-import { CoreDomUtils } from '@core/services/utils/dom';
+import { CoreRefusedWork, describeBriefly } from '@core/services/refused-work';
+import { CoreDomUtils, ToastDuration } from '@core/services/utils/dom';
 import { CoreSettingsHelper } from '../../services/settings-helper';
 
 /** An entry of a list that synchronises an account. */
@@ -45,7 +46,10 @@ export class CoreSettingsSyncAccountComponent {
         try {
             const isOnlyOnWifi = !!(await CoreConfig.get(CoreConstants.SETTINGS_SYNC_ONLY_ON_WIFI, 0));
             await CoreSettingsHelper.synchronizeSite(isOnlyOnWifi, this.siteId);
-            void CoreDomUtils.showToast('core.settings.synchronized', true);
+            const refused = await CoreRefusedWork.getAll(this.siteId);
+            void (refused.length
+                ? CoreDomUtils.showToast(describeBriefly(refused), false, ToastDuration.LONG)
+                : CoreDomUtils.showToast('core.settings.synchronized', true));
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'core.settings.sitesyncfailed', true);
         } finally {
