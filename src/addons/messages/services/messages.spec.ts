@@ -262,6 +262,46 @@ describe('AddonMessages', () => {
         expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ contactRequestConfirmed: true }));
     });
 
+    it('knows without a connection whose request was accepted, and which contact was removed', async () => {
+        const getIds = async (): Promise<number[][]> =>
+            Promise.all([
+                AddonMessages.getContactRequests().then(({ requests }) => requests.map(({ id }) => id)),
+                AddonMessages.getUserContacts().then(({ contacts }) => contacts.map(({ id }) => id)),
+            ]);
+        Object.assign(server.functions, {
+            core_message_get_contact_requests: () => [{ id: 4 }, { id: 5 }, { id: 6 }],
+            core_message_get_user_contacts: () => [{ id: 7 }, { id: 8 }],
+            core_message_confirm_contact_request: () => [],
+            core_message_decline_contact_request: () => [],
+            core_message_delete_contacts: () => [],
+        });
+        await getIds();
+
+        await AddonMessages.confirmContactRequest(4);
+        await AddonMessages.declineContactRequest(5);
+        await AddonMessages.removeContact(8);
+        setOnline(false);
+        expect(await getIds()).toEqual([[6], [4, 7]]);
+    });
+
+    it('knows the preferences that the user has just changed without a connection', async () => {
+        server.functions['core_message_get_user_message_preferences'] = () => ({
+            preferences: { components: [{ displayname: 'System', notifications: [] }] },
+            blocknoncontacts: 0,
+        });
+        await AddonMessages.getMessagePreferences();
+
+        await AddonMessages.editMessagePreferences(preferences => {
+            preferences.blocknoncontacts = 1;
+            preferences.components[0].displayname = 'Messages';
+        });
+        setOnline(false);
+        expect(await AddonMessages.getMessagePreferences()).toEqual({
+            components: [{ displayname: 'Messages', notifications: [] }],
+            blocknoncontacts: 1,
+        });
+    });
+
     it('reads a page at a time, older ones never from the device', async () => {
         onSite = Array.from({ length: 51 }, (_, id) => ({ id: id + 1, useridfrom: 4, text: `${id}`, timecreated: 5 }));
         await AddonMessages.invalidateConversationMessages(CONVERSATION.id);

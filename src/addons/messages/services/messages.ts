@@ -17,6 +17,7 @@ import {
     renewCachedLists,
     updateCachedConversation,
 } from './messages/cached-conversations';
+import { updateCachedPerson } from './messages/cached-people';
 import * as contacts from './messages/contacts';
 import * as conversations from './messages/conversations';
 import { formatConversation, sortConversations, sortMessages } from './messages/format';
@@ -248,6 +249,11 @@ export class AddonMessagesProvider {
         this.logger.debug('Get message preferences');
 
         return conversations.getMessagePreferences(await CoreSites.getSite(siteId));
+    }
+
+    /** Applies what the user has changed on the site to the cached preferences, and has them read again. */
+    async editMessagePreferences(edit: (preferences: MessagePreferences) => void, siteId?: string): Promise<void> {
+        await conversations.editMessagePreferences(await CoreSites.getSite(siteId), edit);
     }
 
     /** Completes the record in place, for the user who looks at it. */
@@ -945,6 +951,7 @@ export class AddonMessagesProvider {
         data: Omit<MemberInfoChangedData, 'siteId'>,
         others: Promise<unknown>[] = [],
     ): Promise<void> {
+        await ignoreErrors(updateCachedPerson(site, data));
         await ignoreErrors(allPromises([this.invalidateAllMemberInfo(data.userId, site), ...others]));
         CoreEvents.trigger(AddonMessagesEvents.MEMBER_INFO_CHANGED, data, site.getId());
     }

@@ -3,8 +3,7 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
-import { PreferencesUpdate } from '../classes/preferences-update';
-import type { NotificationKind } from '../services/types';
+import type { NotificationKind, NotificationsComponent } from '../services/types';
 import { AddonNotificationsSwitchesComponent } from './notification-switches';
 
 const KEY = 'message_provider_mod_forum_posts';
@@ -28,17 +27,18 @@ const getKind = (isOlder: boolean): NotificationKind => ({
 /** What the site has by now of a preference that was changed elsewhere. */
 let onSite: Record<string, string>;
 
-const read = vi.fn(async () => undefined);
+/** What the device has of the preferences. */
+let cached: NotificationsComponent[];
 
 @Component({
     imports: [AddonNotificationsSwitchesComponent],
-    template: '<addon-notifications-switches [kinds]="kinds" [isSimple]="isSimple" [none]="none" [update]="update" />',
+    template: '<addon-notifications-switches [kinds]="kinds" [isSimple]="isSimple" [none]="none" [store]="store" />',
 })
 class PageComponent {
     kinds: NotificationKind[] = [];
     isSimple = false;
     none = 'none';
-    update = new PreferencesUpdate(read);
+    store = async (edit: (components: NotificationsComponent[]) => void): Promise<void> => edit(cached);
 }
 
 describe('Switches for notifications', () => {
@@ -63,6 +63,7 @@ describe('Switches for notifications', () => {
 
     beforeEach(() => {
         onSite = {};
+        cached = [];
         update.mockReset().mockResolvedValue(undefined);
         vi.spyOn(CoreUser.instance, 'getUserPreferenceOnline').mockImplementation(async name => onSite[name] ?? null);
         vi.spyOn(CoreUser.instance, 'updateUserPreference').mockImplementation(update);
@@ -117,16 +118,35 @@ describe('Switches for notifications', () => {
         await vi.waitFor(() => expect(switches.isOn()).toEqual([true, false]));
     });
 
-    it('have the preferences read again also when the screen closes before the answer', async () => {
-        let answer = (): void => undefined;
-        update.mockReturnValue(new Promise<void>(resolve => (answer = resolve)));
-        show({ kinds: [getKind(false)] }).press('popup');
-        await vi.waitFor(() => expect(update).toHaveBeenCalled());
+    it.each([
+        { isOlder: false, press: 'email', changed: { enabled: true } },
+        {
+            isOlder: true,
+            press: 'email, Offline',
+            changed: { loggedin: { checked: false }, loggedoff: { checked: true } },
+        },
+    ])(
+        'change $press in the cached preferences, also when the screen closes first',
+        async ({ isOlder, press, changed }) => {
+            let answer = (): void => undefined;
+            update.mockReturnValue(new Promise<void>(resolve => (answer = resolve)));
+            cached = [
+                {
+                    displayname: 'Forum',
+                    notifications: [getKind(isOlder), { ...getKind(isOlder), preferencekey: 'other' }],
+                },
+            ];
+            const before = structuredClone(cached);
+            show({ kinds: [getKind(isOlder)] }).press(press);
+            await vi.waitFor(() => expect(update).toHaveBeenCalled());
+            page.destroy();
+            expect(cached).toEqual(before);
 
-        page.instance.update.finish();
-        page.destroy();
-        expect(read).not.toHaveBeenCalled();
-        answer();
-        await vi.waitFor(() => expect(read).toHaveBeenCalledOnce());
-    });
+            answer();
+            await vi.waitFor(() => expect(cached).not.toEqual(before));
+            const [kind, other] = cached[0].notifications;
+            expect(kind.processors).toMatchObject([before[0].notifications[0].processors[0], changed]);
+            expect(other).toEqual(before[0].notifications[1]);
+        },
+    );
 });

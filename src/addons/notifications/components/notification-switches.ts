@@ -4,8 +4,7 @@ import { CoreUser } from '@core/features/user/services/user';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { ignoreErrors } from '@core/utils/promises';
-import type { PreferencesUpdate } from '../classes/preferences-update';
-import type { NotificationKind, NotificationProcessor } from '../services/types';
+import type { NotificationKind, NotificationProcessor, NotificationsComponent } from '../services/types';
 
 /** What the site keeps apart. Only older ones tell people who are on the site from those who aren't. */
 type Field = 'enabled' | 'loggedin' | 'loggedoff';
@@ -62,8 +61,8 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
     /** What the site calls it when no way is left. */
     @Input() none = 'none';
 
-    /** Is told of changes also when the screen has closed before the site's answer. */
-    @Input({ required: true }) update!: Pick<PreferencesUpdate, 'plan'>;
+    /** Edits the cached preferences. Called also when the screen has closed before the site's answer. */
+    @Input({ required: true }) store!: (edit: (components: NotificationsComponent[]) => void) => Promise<void>;
 
     protected switches: Switch[] = [];
 
@@ -94,7 +93,7 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
         this.lastSaving = ignoreErrors(saving);
         try {
             await saving;
-            this.update.plan();
+            await ignoreErrors(this.store(components => this.turnStored(components, item, !wasOn)));
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             this.turn(item, wasOn);
@@ -141,7 +140,16 @@ export class AddonNotificationsSwitchesComponent implements OnChanges {
             : [{ text, kind, processor, fields: states.length ? states : ['enabled'] }];
     }
 
-    private turn({ processor, fields }: Switch, isOn: boolean): void {
+    private turnStored(components: NotificationsComponent[], { kind, processor, fields }: Switch, isOn: boolean): void {
+        components
+            .flatMap(({ notifications }) => notifications)
+            .filter(({ preferencekey }) => preferencekey === kind.preferencekey)
+            .flatMap(({ processors }) => processors)
+            .filter(({ name }) => name === processor.name)
+            .forEach(stored => this.turn({ processor: stored, fields }, isOn));
+    }
+
+    private turn({ processor, fields }: Pick<Switch, 'processor' | 'fields'>, isOn: boolean): void {
         for (const field of fields) {
             if (field === 'enabled') {
                 processor.enabled = isOn;

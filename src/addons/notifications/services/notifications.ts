@@ -192,6 +192,22 @@ export class AddonNotificationsProvider {
         return preferences;
     }
 
+    /** Applies what the user has changed on the site to the cached preferences, and has them read again. */
+    async editNotificationPreferences(
+        edit: (preferences: NotificationPreferences) => void,
+        siteId?: string,
+    ): Promise<void> {
+        const site = await CoreSites.getSite(siteId);
+        const key = this.getNotificationPreferencesCacheKey();
+
+        await ignoreErrors(
+            site.editWsCacheForKey<{ preferences: NotificationPreferences }>(key, ({ preferences }) =>
+                edit(preferences),
+            ),
+        );
+        await site.invalidateWsCacheForKey(key);
+    }
+
     async invalidateNotificationsList(siteId?: string): Promise<void> {
         const site = await CoreSites.getSite(siteId);
 

@@ -1,7 +1,6 @@
-import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import { PreferencesUpdate } from '@addons/notifications/classes/preferences-update';
+import { Component, type OnInit } from '@angular/core';
 import { AddonNotificationsSwitchesComponent } from '@addons/notifications/components/notification-switches';
-import type { NotificationKind } from '@addons/notifications/services/types';
+import type { NotificationKind, NotificationsComponent } from '@addons/notifications/services/types';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { FORM_PARTS, LIST_PARTS, PAGE_PARTS } from '@core/components/parts';
@@ -22,7 +21,7 @@ import { AddonMessages, AddonMessagesProvider } from '../../services/messages';
     imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
 })
-export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
+export class AddonMessagesSettingsPage implements OnInit {
     /** What the site tells the user of messages, once it is known. */
     protected kinds?: NotificationKind[];
     protected readonly loader = new CoreLoader({
@@ -46,10 +45,7 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
             : []),
     ];
 
-    protected readonly update = new PreferencesUpdate(async () => {
-        await ignoreErrors(AddonMessages.invalidateMessagePreferences());
-        await AddonMessages.getMessagePreferences();
-    });
+    private readonly siteId = CoreSites.getCurrentSiteId();
 
     async ngOnInit(): Promise<void> {
         this.sendOnEnter = !!(await CoreConfig.get(
@@ -58,9 +54,8 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
         ));
     }
 
-    ngOnDestroy(): void {
-        this.update.finish();
-    }
+    protected readonly store = (edit: (components: NotificationsComponent[]) => void): Promise<void> =>
+        AddonMessages.editMessagePreferences(({ components }) => edit(components), this.siteId);
 
     protected async saveContactablePrivacy(value: number | boolean): Promise<void> {
         const previous = this.contactablePrivacy;
@@ -72,7 +67,9 @@ export class AddonMessagesSettingsPage implements OnInit, OnDestroy {
         const modal = await CoreDomUtils.showModalLoading('core.sending', true);
         try {
             await CoreUser.updateUserPreference(MESSAGE_PRIVACY_PREFERENCE, String(Number(value)));
-            this.update.plan();
+            await ignoreErrors(
+                AddonMessages.editMessagePreferences(stored => (stored.blocknoncontacts = value), this.siteId),
+            );
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             this.contactablePrivacy = previous;

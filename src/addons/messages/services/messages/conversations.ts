@@ -3,6 +3,7 @@ import { CoreSite } from '@core/classes/site/site';
 import type { WSPreSets } from '@core/classes/site/types';
 import { CONVERSATION_TYPES } from '@core/site-protocol/messages';
 import { uniqueArray } from '@core/utils/lists';
+import { ignoreErrors } from '@core/utils/promises';
 import { isRefusedBySite } from '@core/utils/site-refusals';
 import { AddonMessagesOffline } from '../messages-offline';
 import type {
@@ -235,11 +236,13 @@ export async function getMemberInfo(site: CoreSite, userId: number, otherUserId:
     return members[0];
 }
 
+interface MessagePreferencesAnswer {
+    preferences?: MessagePreferences;
+    blocknoncontacts: number | boolean;
+}
+
 export async function getMessagePreferences(site: CoreSite): Promise<MessagePreferences> {
-    const { preferences, blocknoncontacts } = await site.read<{
-        preferences?: MessagePreferences;
-        blocknoncontacts: number;
-    }>(
+    const { preferences, blocknoncontacts } = await site.read<MessagePreferencesAnswer>(
         'core_message_get_user_message_preferences',
         {},
         { cacheKey: keys.getMessagePreferencesCacheKey(), updateFrequency: CoreSite.FREQUENCY_SOMETIMES },
@@ -250,4 +253,19 @@ export async function getMessagePreferences(site: CoreSite): Promise<MessagePref
     }
 
     return { ...preferences, blocknoncontacts };
+}
+
+export async function editMessagePreferences(
+    site: CoreSite,
+    edit: (preferences: MessagePreferences) => void,
+): Promise<void> {
+    const key = keys.getMessagePreferencesCacheKey();
+
+    const editing = site.editWsCacheForKey<MessagePreferencesAnswer>(key, answer => {
+        const preferences = { ...answer.preferences!, blocknoncontacts: answer.blocknoncontacts };
+        edit(preferences);
+        answer.blocknoncontacts = preferences.blocknoncontacts;
+    });
+    await ignoreErrors(editing);
+    await site.invalidateWsCacheForKey(key);
 }

@@ -1,4 +1,4 @@
-import { Component, type OnDestroy, type OnInit } from '@angular/core';
+import { Component, type OnInit } from '@angular/core';
 import {
     AddonMessageOutputDelegate,
     type MessageOutputDisplayData,
@@ -21,7 +21,6 @@ import { CoreEvents } from '@core/singletons/events';
 import { Translate } from '@core/singletons/translate';
 import { NOTIFICATION_PREFERENCES_PAGE, PUSH_PROCESSOR } from '@core/site-protocol/notifications';
 import { ignoreErrors } from '@core/utils/promises';
-import { PreferencesUpdate } from '../../classes/preferences-update';
 import { AddonNotificationsSwitchesComponent } from '../../components/notification-switches';
 import { AddonNotifications } from '../../services/notifications';
 import { AddonNotificationsHelper } from '../../services/notifications-helper';
@@ -36,7 +35,7 @@ const SLOW_PLUGINS = 2000;
     imports: [AddonNotificationsSwitchesComponent, CoreLoadedComponent, FORM_PARTS, LIST_PARTS, PAGE_PARTS],
     templateUrl: './settings.html',
 })
-export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
+export class AddonNotificationsSettingsPage implements OnInit {
     preferences?: NotificationPreferences;
     components: NotificationsComponent[] = [];
     protected readonly loader = new CoreLoader({
@@ -50,10 +49,8 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
     notificationSound: boolean | number = false;
     readonly canChangeSound = CoreLocalNotifications.canDisableSound();
 
-    protected readonly update = new PreferencesUpdate(async () => {
-        await ignoreErrors(AddonNotifications.invalidateNotificationPreferences());
-        await AddonNotifications.getNotificationPreferences();
-    });
+    private readonly siteId = CoreSites.getCurrentSiteId();
+
     async ngOnInit(): Promise<void> {
         if (this.canChangeSound) {
             this.notificationSound = await CoreConfig.get<boolean | number>(
@@ -63,9 +60,8 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
         }
     }
 
-    ngOnDestroy(): void {
-        this.update.finish();
-    }
+    protected readonly store = (edit: (components: NotificationsComponent[]) => void): Promise<void> =>
+        AddonNotifications.editNotificationPreferences(({ components }) => edit(components), this.siteId);
 
     private async readPreferences(): Promise<ShowContent> {
         const [preferences] = await Promise.all([
@@ -134,7 +130,9 @@ export class AddonNotificationsSettingsPage implements OnInit, OnDestroy {
 
         try {
             await CoreUser.updateUserPreferences([], !enable);
-            this.update.plan();
+            await ignoreErrors(
+                AddonNotifications.editNotificationPreferences(stored => (stored.disableall = !enable), this.siteId),
+            );
         } catch (error) {
             void CoreDomUtils.showErrorModal(error);
             preferences.enableall = !preferences.enableall;
