@@ -205,7 +205,7 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
 
     async canLeave(): Promise<boolean> {
         if (this.form && hasChanged(this.form.draft, this.form.original)) {
-            await CoreDomUtils.showConfirm(Translate.instant('core.confirmloss'));
+            await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
         }
 
         this.formComponent?.forget();
@@ -410,7 +410,11 @@ export class AddonModForumDiscussionPage implements CanLeave, OnInit, OnDestroy 
     /** Rejects when the user wants to go on writing. */
     private async discardChanges(): Promise<void> {
         if (this.form && hasChanged(this.form.draft, this.form.original)) {
-            await CoreDomUtils.showConfirm(Translate.instant('core.confirmloss'));
+            await CoreDomUtils.showConfirm(
+                Translate.instant('core.confirmloss'),
+                undefined,
+                Translate.instant('core.discard'),
+            );
         }
 
         this.formComponent?.forget();
