@@ -154,13 +154,13 @@ function getDefaultTemplate(kind: TemplateKind, fields: DatabaseField[]): string
         rows.push(...author.map(name => getRow(Translate.instant(`addon.mod_data.author${name}`), `##${name}##`)));
     }
 
-    // The menu has all that can be done with an entry.
-    const top =
+    const actions = `##actionsmenu## ##edit##${kind === 'LIST' ? ' ##more##' : ''} ##delete## ##approve## ##disapprove##`;
+    const [top, bottom] =
         kind === 'LIST' || kind === 'SINGLE'
-            ? '<div class="controls">##actionsmenu##</div><p class="##approvalstatus##">##approvalstatus##</p>'
-            : '';
+            ? ['<p class="##approvalstatus##">##approvalstatus##</p>', `<div class="controls">${actions}</div>`]
+            : ['', ''];
 
-    return `<div class="defaulttemplate">${top}<table class="mod-data-default-template"><tbody>${rows.join('')}</tbody></table></div>`;
+    return `<div class="defaulttemplate">${top}<table class="mod-data-default-template"><tbody>${rows.join('')}</tbody></table>${bottom}</div>`;
 }
 
 const getRow = (label: string, content: string): string =>

@@ -48,10 +48,7 @@ export class AddonModDataActionComponent implements OnInit {
     protected pictureUrl?: string;
 
     ngOnInit(): void {
-        const offered = this.action === 'actionsmenu' ? this.getOffered() : [];
-
-        // A menu of one thing would only be in the way.
-        this.choice = offered.length === 1 ? offered[0] : this.getChoices()[this.action];
+        this.choice = this.getChoices()[this.action];
         if (this.action === 'userpicture') {
             void this.readPicture();
         }

@@ -7,6 +7,8 @@ import { CoreAttachmentsComponent } from '@core/features/fileuploader/components
 import { CoreGeolocation, CoreGeolocationError, CoreGeolocationErrorReason } from '@core/services/geolocation';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainName } from '@core/services/utils/text/plain-name';
+import { CoreTimeUtils } from '@core/services/utils/time';
+import { dayjs } from '@core/utils/dates';
 import { DATA_COMPONENT } from '../../component';
 import type { FieldForm } from '../../classes/field-form';
 import { getOptions, hasLanguages } from '../../services/field-types';
@@ -47,7 +49,11 @@ export class AddonModDataFieldComponent implements OnInit {
     /** The field's name in plain words. Controls take it only once. */
     protected label?: string;
 
+    /** In a search: whether the date counts. */
+    protected usesDate = false;
+
     async ngOnInit(): Promise<void> {
+        this.usesDate = !!this.form?.text;
         this.textControl.setValue(this.form?.text ?? '');
         this.options = await Promise.all(
             getOptions(this.field).map(async value => ({
@@ -70,6 +76,11 @@ export class AddonModDataFieldComponent implements OnInit {
                 .map(({ value }) => value)
                 .filter(value => (value === option ? isChosen : form.chosen.includes(value)));
         }
+    }
+
+    protected useDate(isUsed: boolean): void {
+        this.usesDate = isUsed;
+        this.form!.text = isUsed ? dayjs(CoreTimeUtils.now()).format('YYYY-MM-DD') : '';
     }
 
     protected async readPosition(): Promise<void> {
