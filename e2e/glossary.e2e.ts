@@ -25,6 +25,11 @@ test('People look words up on the plane and add one, which reaches the site once
     await expect(entry.getByRole('img', { name: 'Its footprint' })).toBeVisible();
     await app.expectAccessible();
     await page.getByRole('button', { name: 'Back' }).click();
+    // Another order ends the search.
+    await page.getByRole('button', { name: 'Order' }).press('Enter');
+    await page.getByRole('radio').last().click();
+    await expect(page.getByRole('searchbox')).toHaveValue('');
+    await expect(page.locator('addon-mod-glossary-entries ion-item').nth(1)).toBeVisible();
 
     await page.getByRole('button', { name: 'Add an entry' }).click();
     await form.getByRole('textbox', { name: 'Word', exact: true }).fill('Heron');

@@ -143,9 +143,15 @@ export class AddonModGlossaryIndexComponent
         await this.openPage('new');
     }
 
+    /** Also ends a search, whose results have no order to choose. */
     protected async switchMode(order: string): Promise<void> {
         void this.content?.scrollToTop();
-        await this.loader.choose({ order });
+        if (this.source?.query) {
+            this.loader.choice.order = order;
+            await this.search('');
+        } else {
+            await this.loader.choose({ order });
+        }
     }
 
     protected async search(query: string): Promise<void> {
