@@ -1,3 +1,4 @@
+import { NgTemplateOutlet } from '@angular/common';
 import {
     Component,
     type ElementRef,
@@ -69,6 +70,7 @@ interface StoredRest {
         CoreEditorRichTextEditorComponent,
         FORM_PARTS,
         FormsModule,
+        NgTemplateOutlet,
     ],
     templateUrl: './post-form.html',
     styleUrl: './post-form.scss',
@@ -88,6 +90,9 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     /** What the user has chosen inside of the form. It is kept with the words, or a private reply would come back as a public one. */
     @Input() choices: PostChoices = {};
 
+    /** Whether the choices and files are shown. Without it, they can't be folded away. */
+    @Input() isAdvanced?: boolean;
+
     /** Language key of the button. */
     @Input() sendLabel = 'core.send';
 
@@ -102,6 +107,7 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     @Output() readonly choicesRestored = new EventEmitter<PostChoices>();
 
     @ViewChild('form') protected form?: ElementRef<HTMLFormElement>;
+    @ViewChild('details') private details?: ElementRef<HTMLDetailsElement>;
 
     protected readonly component = FORUM_COMPONENT;
     protected readonly message = new FormControl<string | null>(null);
@@ -138,6 +144,14 @@ export class AddonModForumPostFormComponent implements OnChanges, OnInit {
     protected changeMessage(message: string | null): void {
         this.draft.message = message;
         this.keep();
+    }
+
+    protected changeFiles(files: FileItem[]): void {
+        this.draft.files = files;
+        // Files of a draft come back by themselves, and are not to be overlooked.
+        if (this.details) {
+            this.details.nativeElement.open = true;
+        }
     }
 
     protected readonly cancel = async (): Promise<void> => this.cancelled.emit();

@@ -139,6 +139,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         }),
     );
 
+    protected get groupName(): string | undefined {
+        return this.groups.find(({ id }) => id === this.groupId)?.name;
+    }
+
     /** The groups of the user that can have a discussion of their own. */
     protected get realGroups(): OfferedGroup[] {
         return this.groups.filter(({ id }) => id > 0);
@@ -273,7 +277,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     /** Nobody is to overlook what they have chosen. */
     private showAdvanced(): void {
-        this.isAdvanced ||= this.isForAllGroups || this.isPinned || !this.isSubscribed;
+        this.isAdvanced ||= this.isForAllGroups || this.isPinned || !this.isSubscribed || this.draft.files.length > 0;
     }
 
     protected async discard(): Promise<void> {
@@ -460,8 +464,8 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.isSubscribed = !!discussionsubscribe;
         this.isPinned = !!discussionpinned;
         this.allGroups = readOptions(stored).allGroups;
-        this.showAdvanced();
         this.draft = { subject: stored.subject, message: stored.message, files };
+        this.showAdvanced();
         this.original = { ...this.draft, files: [...files] };
     }
 
