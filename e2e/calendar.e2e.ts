@@ -44,6 +44,7 @@ test('Somebody sees what is due, is reminded of it, and plans something without 
     await form.getByRole('button', { name: 'Save' }).click();
     await day.getByText('Buy boots').click();
     await expect(event.getByText('Not sent yet')).toBeVisible();
+    await expect(event.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
     await expect(event.getByText('Default (1 hour before)')).toBeVisible();
     await app.expectAccessible();
     await event.getByRole('button', { name: 'Change event' }).click();

@@ -43,6 +43,7 @@ test('Somebody comments and deletes, with and without a connection, and each rea
     await page.getByRole('button', { name: 'Delete: Maya Okafor' }).click();
     await page.getByRole('button', { name: 'Delete', exact: true }).click();
     await expect(page.getByText('Is deleted as soon as there is a connection')).toBeVisible();
+    await expect(page.getByRole('button', { name: 'Synchronise now' })).toBeVisible();
     await app.takeScreenshot('comments');
     await app.expectAccessible();
     expect(getTexts()).toEqual(['I do 👢 &ndash; see you at the gate.', 'Tea for &lt;everybody&gt;']);

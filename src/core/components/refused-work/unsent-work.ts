@@ -35,10 +35,24 @@ import { CoreRefusedWorkComponent } from './refused-work';
                 {{ waitingText | translate }}
             }
         }
+        @if (send && !(row && refused.length)) {
+            <ion-button fill="clear" size="small" [core-action]="send">
+                <ion-icon slot="start" name="fas-arrows-rotate" aria-hidden="true" />
+                {{ 'core.settings.synchronizenow' | translate }}
+            </ion-button>
+        }
     `,
-    styles: 'core-refused-work + core-refused-work { margin-top: var(--core-space-1); }',
+    styles: `
+        core-refused-work + core-refused-work {
+            margin-top: var(--core-space-1);
+        }
+
+        ion-button {
+            vertical-align: middle;
+        }
+    `,
     // An empty box would still take a place in a grid.
-    host: { '[hidden]': '!row && !refused.length' },
+    host: { '[hidden]': '!row && !refused.length && !send' },
 })
 export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
     @Input({ required: true }) service!: Pick<CoreOutboxSyncProvider, 'component'>;
@@ -50,6 +64,9 @@ export class CoreUnsentWorkComponent implements OnChanges, OnDestroy, OnInit {
 
     /** Language key of what to say as long as the row waits. */
     @Input() waitingText = 'core.notsentyet';
+
+    /** Sends what waits. There is a button for it then. */
+    @Input() send?: () => Promise<unknown>;
 
     /** For forms of plain words: the row that the user wants to change. The form keeps it from then on. */
     @Output() readonly change = new EventEmitter<never>();

@@ -67,6 +67,7 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
     protected unsent?: OfflineCalendarEventRow | DeletedCalendarEventRow;
     protected readonly sync = AddonCalendarSync.instance;
     protected readonly syncId = CALENDAR_SYNC_ID;
+    protected readonly synchronise = (): Promise<unknown> => this.loader.refresh();
     protected courseName = '';
     protected groupName = '';
     private readonly siteId = CoreSites.getCurrentSiteId();
@@ -88,7 +89,11 @@ export class AddonCalendarEventPage implements OnDestroy, OnInit {
 
             return this.readEvent();
         },
-        forget: async () => this.eventId > 0 && AddonCalendar.invalidateEvent(this.eventId),
+        forget: () =>
+            Promise.all([
+                this.eventId > 0 && AddonCalendar.invalidateEvent(this.eventId),
+                AddonCalendar.invalidateTimeFormat(),
+            ]),
         errorText: 'addon.calendar.errorloadevent',
     });
 

@@ -31,6 +31,11 @@ export class CommentList implements PagedList<object> {
         return [...this.onSite, ...this.waiting];
     }
 
+    /** Whether a comment or a deletion waits to be sent. */
+    get hasOffline(): boolean {
+        return this.waiting.length > 0 || this.deletedIds.size > 0;
+    }
+
     reload(): Promise<ShowContent> {
         return this.readAnew(0);
     }

@@ -69,6 +69,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     protected sending = false;
 
     protected readonly sync = CoreCommentsSync.instance;
+    protected readonly synchronise = (): Promise<unknown> => this.loader.refresh();
 
     protected me = { id: 0, fullname: '', picture: '' };
 
