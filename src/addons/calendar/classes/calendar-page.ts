@@ -57,7 +57,7 @@ export abstract class CalendarPage {
         const [all, ...named]: EnrolledCourseRecord[] = await Promise.all(
             courses.map(async course => ({ ...course, fullname: await getPlainName(course.fullname) })),
         );
-        named.sort((a, b) => compareNames(a.fullname, b.fullname));
+        named.sort((a, b) => compareNames(a.shortname, b.shortname));
 
         await CoreDomUtils.openSideModal({
             component: AddonCalendarFilterComponent,
