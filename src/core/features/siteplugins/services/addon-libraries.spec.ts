@@ -207,7 +207,7 @@ const ONLINE: Call[] = [
     ['AddonModImscp.getFileUrlFromContents', [PACKAGE, 'tides.html'], 'https://site.example/tides.html'],
     [
         'AddonMessages.getConversation',
-        [3, true, true, 0, 5, 0, 10],
+        [3, true, null, 0, 5, 0, 10],
         like({ id: 3 }),
         { messagelimit: '5', memberlimit: '10' },
     ],

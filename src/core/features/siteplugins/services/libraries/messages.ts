@@ -60,26 +60,20 @@ export const MESSAGES_SYNC = adapt(AddonMessagesSync, {
     },
 });
 
-const readParts = ([
-    includeContactRequests,
-    includePrivacyInfo,
-    messageOffset,
-    messageLimit,
-    memberOffset,
-    memberLimit,
-    newestFirst,
-    siteId,
-    userId,
-    preferCache,
-]: ConversationParts): ConversationOptions => ({
-    includeContactRequests,
-    includePrivacyInfo,
-    messageOffset,
-    messageLimit,
-    memberOffset,
-    memberLimit,
-    newestFirst,
-    siteId,
-    userId,
-    forceCache: preferCache,
-});
+/** The names of these parts in the app's own options, in the same order. */
+const PARTS = [
+    'includeContactRequests',
+    'includePrivacyInfo',
+    'messageOffset',
+    'messageLimit',
+    'memberOffset',
+    'memberLimit',
+    'newestFirst',
+    'siteId',
+    'userId',
+    'forceCache',
+] as const satisfies (keyof ConversationOptions)[];
+
+const readParts = (parts: ConversationParts): ConversationOptions =>
+    // Plug-ins can pass null for what they leave out.
+    Object.fromEntries(PARTS.map((name, index) => [name, parts[index] ?? undefined]));
