@@ -47,9 +47,9 @@ export async function sendWithDrafts<Result>(
 
 /**
  * Whether the app was reloaded while the form at the current address was being sent. The form is empty then, although its work is
- * stored. Returns true only once.
+ * stored. Forgets the form, so it returns true only once.
  */
-export function wasStoredBeforeReload(): boolean {
+export function consumeStoredForm(): boolean {
     const wasStored = sessionStorage.getItem(STORED_FORM) === location.pathname;
     sessionStorage.removeItem(STORED_FORM);
 

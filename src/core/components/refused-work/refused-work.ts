@@ -101,7 +101,7 @@ export class CoreRefusedWorkComponent implements OnDestroy, OnInit {
         }
     }
 
-    protected async takeBack(): Promise<void> {
+    protected async returnToForm(): Promise<void> {
         this.change.emit(JSON.parse(this.work.row) as never);
         await CoreOutboxJob.discard(this.work, this.siteId);
         this.settled.emit();

@@ -1,7 +1,7 @@
 import { DestroyRef, inject } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { delay, filter, type Subscription, take } from 'rxjs';
-import { wasStoredBeforeReload } from '@core/classes/outbox/store-work';
+import { consumeStoredForm } from '@core/classes/outbox/store-work';
 import { CoreNavigator } from '@core/services/navigator';
 import { Router } from '@core/singletons/angular';
 import { CoreSplitViewComponent } from './split-view';
@@ -50,7 +50,7 @@ export function makeWayBack({ isForm = false } = {}): () => Promise<void> {
             void goBack();
         });
     };
-    if (isForm && wasStoredBeforeReload()) {
+    if (isForm && consumeStoredForm()) {
         void leave();
     }
 

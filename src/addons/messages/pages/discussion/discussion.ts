@@ -158,7 +158,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
         try {
             await sending;
         } catch (error) {
-            await this.takeBack(text);
+            await this.returnToField(text);
             void CoreDomUtils.showErrorModalDefault(error, 'addon.messages.messagenotsent', true);
 
             return;
@@ -205,7 +205,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
 
     /** Puts a message that the site has refused back into the field. */
     protected async changeRefused(row: { text?: string; smallmessage?: string }): Promise<void> {
-        await this.takeBack(toPlainText(row.text ?? row.smallmessage ?? ''));
+        await this.returnToField(toPlainText(row.text ?? row.smallmessage ?? ''));
     }
 
     protected async deleteMessage(message: ShownMessage): Promise<void> {
@@ -334,7 +334,7 @@ export class AddonMessagesDiscussionPage implements OnInit, OnDestroy, AfterView
     }
 
     /** Puts a text into the field before what stands there. The user may have left the page, and be back in the conversation. */
-    private async takeBack(text: string): Promise<void> {
+    private async returnToField(text: string): Promise<void> {
         const draft = this.isDestroyed ? this.findDraft() : this.draft;
 
         await draft.load();

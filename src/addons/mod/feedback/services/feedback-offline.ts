@@ -115,7 +115,10 @@ export class AddonModFeedbackOfflineProvider {
     }
 
     /** A page that can't be sent later. Its answers wait in the form. */
-    async takeBack({ feedbackid, page, responses, courseid, seen }: FeedbackPageRow, siteId?: string): Promise<void> {
+    async keepAsDraft(
+        { feedbackid, page, responses, courseid, seen }: FeedbackPageRow,
+        siteId?: string,
+    ): Promise<void> {
         await this.saveDraft(feedbackid, page, JSON.parse(responses) as FeedbackPageResponses, courseid, siteId, seen);
         await this.deleteFeedbackPageResponses(feedbackid, page, siteId);
     }

@@ -36,7 +36,7 @@ export async function processPage(
 
     if (!answer && FEEDBACK_CAPTCHA_FIELD in responses) {
         // What proves that somebody is a person would be too old later.
-        await AddonModFeedbackOffline.takeBack(row, siteId);
+        await AddonModFeedbackOffline.keepAsDraft(row, siteId);
         if (!goPrevious) {
             throw new CoreError(Translate.instant('addon.mod_feedback.captchaofflinewarning'));
         }

@@ -102,7 +102,7 @@ export class CoreAttemptTimer {
         this.isEnding = true;
         try {
             await NgZone.run(async () => {
-                const isOver = this.clock.isSure ? !this.hasTimeLeft : !(await this.isTooEarly());
+                const isOver = this.clock.isSure ? !this.hasTimeLeft : !(await this.askIfTooEarly());
 
                 if (isOver && (await this.attempt.end())) {
                     this.stop();
@@ -115,7 +115,7 @@ export class CoreAttemptTimer {
         }
     }
 
-    private async isTooEarly(): Promise<boolean> {
+    private async askIfTooEarly(): Promise<boolean> {
         try {
             if (await this.attempt.isOver()) {
                 return false;

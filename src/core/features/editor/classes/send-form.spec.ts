@@ -1,4 +1,4 @@
-import { storeWork, wasStoredBeforeReload } from '@core/classes/outbox/store-work';
+import { storeWork, consumeStoredForm } from '@core/classes/outbox/store-work';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
 import { useAccounts } from '../../../../testing/unit/account';
 import { DRAFT_TABLE, SITE_SCHEMA } from '../services/database/editor';
@@ -35,7 +35,7 @@ it('The draft of a form goes in the step in which its work is stored, and stays 
 it('A form that is loaded again while it is being sent knows that its work is stored', async () => {
     const site = await signIn();
     const known: boolean[] = [];
-    const look = (): void => void known.push(wasStoredBeforeReload());
+    const look = (): void => void known.push(consumeStoredForm());
 
     await sendForm(undefined, undefined, site.getId(), async () => {
         look();

@@ -106,9 +106,9 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     private courseId!: number;
     private cmId!: number;
     private timeCreated = 0;
-    private original: PostDraft = { ...this.draft };
+    private originalData: PostDraft = { ...this.draft };
     private siteId = '';
-    private isLeaving = false;
+    private forceLeave = false;
     private isSending = false;
     private timeSent?: number;
 
@@ -195,15 +195,15 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
     }
 
     ngOnDestroy(): void {
-        this.isLeaving = true;
+        this.forceLeave = true;
         this.listeners.forEach(listener => listener.off());
         this.discussions?.destroy();
         this.release();
     }
 
     async canLeave(): Promise<boolean> {
-        if (!this.isLeaving) {
-            if (hasChanged(this.draft, this.original)) {
+        if (!this.forceLeave) {
+            if (hasChanged(this.draft, this.originalData)) {
                 await CoreDomUtils.showConfirm(Translate.instant('core.confirmcanceledit'));
             }
             this.formComponent?.forget();
@@ -302,10 +302,10 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
         this.release();
         if (!splitView?.outletActivated || CoreScreen.isMobile) {
-            this.isLeaving = true;
+            this.forceLeave = true;
         }
         CoreEvents.trigger('addon_mod_forum_new_discussion', { forumId: forum!.id, cmId, ...result }, this.siteId);
-        if (this.isLeaving) {
+        if (this.forceLeave) {
             await this.goBack();
 
             return;
@@ -320,7 +320,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.isForAllGroups = false;
         this.isAdvanced = false;
         this.draft = getEmptyDraft();
-        this.original = getEmptyDraft();
+        this.originalData = getEmptyDraft();
         await this.load();
     }
 
@@ -466,7 +466,7 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
         this.allGroups = readOptions(stored).allGroups;
         this.draft = { subject: stored.subject, message: stored.message, files };
         this.showAdvanced();
-        this.original = { ...this.draft, files: [...files] };
+        this.originalData = { ...this.draft, files: [...files] };
     }
 
     /** What is left of the discussion on the device: a row for each group. */
@@ -478,12 +478,12 @@ export class AddonModForumNewDiscussionPage implements CanLeave, OnInit, OnDestr
 
     /** What has been changed since stays in the form. */
     private async leaveIfSent(): Promise<void> {
-        const isOver = (): boolean => !this.stored || this.isSending || this.isLeaving;
+        const isOver = (): boolean => !this.stored || this.isSending || this.forceLeave;
         if (isOver() || (await this.findStored()).length || isOver()) {
             return;
         }
 
-        const isChanged = hasChanged(this.draft, this.original);
+        const isChanged = hasChanged(this.draft, this.originalData);
         if (isChanged) {
             void ignoreErrors(this.followSentFiles());
         }

@@ -178,13 +178,13 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     protected async changeOfflineComment(comment: OfflineCommentRow): Promise<void> {
-        if (!(await this.hasBeenSent(comment))) {
-            await this.takeBack(comment);
+        if (!(await this.tellIfSent(comment))) {
+            await this.returnToField(comment);
         }
     }
 
     /** Puts a comment back into the field that the site doesn't have. */
-    protected async takeBack(comment: OfflineCommentRow): Promise<void> {
+    protected async returnToField(comment: OfflineCommentRow): Promise<void> {
         this.draft.change([comment.content, this.draft.text].filter(Boolean).join('\n'));
         this.draft.save();
         this.element.querySelector<HTMLElement>('core-send-message-form textarea')?.focus();
@@ -195,7 +195,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     protected async deleteOfflineComment(comment: OfflineCommentRow): Promise<void> {
         const isWanted = await this.confirmDelete(this.me.fullname, comment.lastmodified);
 
-        if (isWanted && !(await this.hasBeenSent(comment))) {
+        if (isWanted && !(await this.tellIfSent(comment))) {
             await CoreCommentsOffline.removeComment(comment.id, this.siteId);
             await this.list.loadWaiting();
             void CoreDomUtils.showToast('core.comments.eventcommentdeleted', true, ToastDuration.LONG);
@@ -271,7 +271,7 @@ export class CoreCommentsViewerPage implements OnInit, OnDestroy {
     }
 
     /** A comment on its way can't be taken back. Then it is shown as the site has it. */
-    private async hasBeenSent({ id }: OfflineCommentRow): Promise<boolean> {
+    private async tellIfSent({ id }: OfflineCommentRow): Promise<boolean> {
         await waitBriefly(CoreCommentsSync.waitForSync(this.syncId, this.siteId), CoreSites.getCurrentSite());
         if (await CoreCommentsOffline.hasComment(id, this.siteId)) {
             return false;

@@ -108,7 +108,7 @@ export async function getModule(options: GetModuleOptions): Promise<CourseModule
         pick(await readSections(site, { courseid: courseId, options: siteOptions }, readPreSets));
     const wholeCourse = new WholeCourse(site, { courseid: courseId, options: courseOptions });
 
-    if (!modName && !options.preferCache && wholeCourse.isWorthItFor(moduleId)) {
+    if (!modName && !options.preferCache && wholeCourse.noteRequest(moduleId)) {
         const answer = await ignoreErrors(wholeCourse.read());
         const module = answer && pick(answer.sections);
         if (module) {

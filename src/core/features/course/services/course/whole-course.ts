@@ -36,8 +36,8 @@ export class WholeCourse {
         this.period = period;
     }
 
-    /** Counts the module among those that are wanted. */
-    isWorthItFor(moduleId: number): boolean {
+    /** Notes that a module is needed. Returns whether so many are that reading the whole course takes less. */
+    noteRequest(moduleId: number): boolean {
         return this.period.moduleIds.add(moduleId).size > FEW;
     }
 

@@ -99,7 +99,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     async logout(event: Event): Promise<void> {
-        if (this.isPageBlocking()) {
+        if (this.warnIfPageBlocks()) {
             return;
         }
         if (this.removeAccountOnLogout ? !(await this.confirmRemoval()) : !(await confirmBeingLockedOut(true))) {
@@ -111,7 +111,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     async switchAccounts(event: Event): Promise<void> {
-        if (this.isPageBlocking()) {
+        if (this.warnIfPageBlocks()) {
             return;
         }
 
@@ -131,7 +131,7 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
     }
 
     async addAccount(event: Event): Promise<void> {
-        if (!this.isPageBlocking() && (await confirmBeingLockedOut())) {
+        if (!this.warnIfPageBlocks() && (await confirmBeingLockedOut())) {
             await this.close(event);
             await CoreLoginHelper.goToAddSite(true, true);
         }
@@ -177,8 +177,8 @@ export class CoreMainMenuUserMenuComponent implements OnInit, OnDestroy {
         });
     }
 
-    /** Somebody who leaves the account would lose what the page below hasn't stored. */
-    private isPageBlocking(): boolean {
+    /** Somebody who leaves the account would lose what the page below hasn't stored. Returns whether there is any. */
+    private warnIfPageBlocks(): boolean {
         const isBlocking = CoreNavigator.currentRouteCanBlockLeave();
         if (isBlocking) {
             void CoreDomUtils.showAlert(undefined, Translate.instant('core.cannotlogoutpageblocks'));

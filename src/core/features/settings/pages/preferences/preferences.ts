@@ -33,8 +33,8 @@ export class CoreSitePreferencesPage implements AfterViewInit, OnDestroy {
     async ngAfterViewInit(): Promise<void> {
         // Plug-ins of the site add theirs late.
         this.changes = CoreSettingsDelegate.getHandlersObservable().subscribe(() => void this.entries.reload());
-        this.refusals = CoreEvents.on('refused_work_changed', () => void this.countRefused(), this.siteId);
-        void this.countRefused();
+        this.refusals = CoreEvents.on('refused_work_changed', () => void this.updateRefusedCount(), this.siteId);
+        void this.updateRefusedCount();
         await this.entries.load();
         await this.entries.start(this.splitView);
     }
@@ -49,7 +49,7 @@ export class CoreSitePreferencesPage implements AfterViewInit, OnDestroy {
         return CoreRefusedWork.open({}, this.siteId);
     }
 
-    private async countRefused(): Promise<void> {
+    private async updateRefusedCount(): Promise<void> {
         this.refusedCount = (await CoreRefusedWork.getAll(this.siteId)).length;
     }
 }
