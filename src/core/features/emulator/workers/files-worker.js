@@ -59,6 +59,9 @@ const EXTRAS = '/assets/lib/';
 /** These file names contain a hash, so a cached copy from any build is valid. */
 const HASHED_NAME = /^\/[a-z]+-[\w-]{8}\.(js|css)$/;
 
+/** What can do harm if somebody has changed it. To check other files would only make the start longer. */
+const CODE = /\.(html|m?js|wasm)$/;
+
 /** How long files wait for the file list if the browser doesn't have it any more, in milliseconds. */
 const LIST_TIMEOUT = 1000;
 
@@ -367,9 +370,13 @@ async function serveAppFile(event) {
  */
 async function findFile(build, path) {
     const file = await readFile(build, path);
-    const digests = file && (await loadOnce(expectedDigests, build.name, () => readDigests(build)));
-    const digest = digests?.get(path);
-    if (!file || !digest) {
+    if (!file || !CODE.test(path)) {
+        return file;
+    }
+
+    const digests = await loadOnce(expectedDigests, build.name, () => readDigests(build));
+    const digest = digests.get(path);
+    if (!digest) {
         return file;
     }
 
