@@ -9,6 +9,7 @@ import { CoreIframeUtils } from '@core/services/utils/iframe';
 import { getFrameAddress } from '@core/services/utils/iframe/elements';
 import { Router } from '@core/singletons/angular';
 import { CoreEvents } from '@core/singletons/events';
+import { BackPriority } from '@core/utils/back-button';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useAccounts } from '../../../testing/unit/account';
 import { render } from '../../../testing/unit/render';
@@ -209,19 +210,26 @@ describe('in full screen', () => {
     });
 
     it('ends on "Back"', () => {
-        const register = vi.fn<(priority: number, close: () => void) => void>();
-        const pressBack = (): void => {
+        /** Returns whether the full screen was there to be closed. Other components have handlers of their own. */
+        const pressBack = (): boolean => {
+            let isClosed = false;
+            const register = (priority: number, close: () => void): void => {
+                if (priority === BackPriority.FULL_SCREEN) {
+                    isClosed = true;
+                    close();
+                }
+            };
             document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
+
+            return isClosed;
         };
 
         component.instance.toggleFullscreen();
-        pressBack();
-        register.mock.lastCall![1]();
+        expect(pressBack()).toBe(true);
         expect(isFullscreen()).toBe(false);
 
         // The next press leaves the page.
-        pressBack();
-        expect(register).toHaveBeenCalledOnce();
+        expect(pressBack()).toBe(false);
     });
 
     it('ends when the user goes to another page, or the frame does', async () => {

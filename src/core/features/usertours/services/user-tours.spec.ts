@@ -2,6 +2,7 @@ import { Component, type ComponentRef, CUSTOM_ELEMENTS_SCHEMA, type Type } from 
 import { CoreConstants } from '@core/constants';
 import { CoreHistory } from '@core/services/navigator/history';
 import { closeOverlaysOnBack } from '@core/services/utils/dom/back';
+import { BackPriority } from '@core/utils/back-button';
 import { useApp } from '../../../../testing/unit/app';
 import { openDatabases } from '../../../../testing/unit/databases';
 import { render } from '../../../../testing/unit/render';
@@ -106,7 +107,10 @@ describe('user tours', () => {
         const pressBack = (): boolean =>
             document.dispatchEvent(
                 new CustomEvent('ionBackButton', {
-                    detail: { register: (_priority: number, close: () => void) => close() },
+                    // Other components have handlers of their own.
+                    detail: {
+                        register: (priority: number, close: () => void) => priority === BackPriority.TOUR && close(),
+                    },
                 }),
             );
         document.addEventListener('backbutton', pressBack);
