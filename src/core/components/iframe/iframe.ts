@@ -164,13 +164,20 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
         await openFrame?.close();
     }
 
-    /** Gives the page more room, or takes it back. */
-    toggleFullscreen(enable = !this.fullscreen, notifyIframe = true): void {
+    /**
+     * Gives the page more room, or takes it back.
+     *
+     * @param isTurned Whether the device was only turned. Nobody has opened anything then, so "Back" leaves the page at once.
+     */
+    toggleFullscreen(enable = !this.fullscreen, notifyIframe = true, isTurned = false): void {
         this.fullscreen = enable;
         this.uncoverPage?.();
-        this.uncoverPage = enable
-            ? coverPage(this.element, BackPriority.FULL_SCREEN, () => NgZone.run(() => this.toggleFullscreen(false)))
-            : undefined;
+        this.uncoverPage =
+            enable && !isTurned
+                ? coverPage(this.element, BackPriority.FULL_SCREEN, () =>
+                      NgZone.run(() => this.toggleFullscreen(false)),
+                  )
+                : undefined;
 
         if (CorePlatform.isMobile()) {
             StatusBar.setVisible(!enable);
@@ -369,7 +376,7 @@ export class CoreIframeComponent implements OnChanges, OnDestroy {
 
         const follow = (isLandscape: boolean): void => {
             if (this.fullscreen !== isLandscape) {
-                this.toggleFullscreen();
+                this.toggleFullscreen(isLandscape, true, true);
             }
         };
         // Tablets and desktops are wide most of the time, and begin with the menu.
