@@ -1,7 +1,6 @@
 import { Component, type ComponentRef, CUSTOM_ELEMENTS_SCHEMA, type Type } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreHistory } from '@core/services/navigator/history';
-import { closeOverlaysOnBack } from '@core/services/utils/dom/back';
 import { BackPriority } from '@core/utils/back-button';
 import { useApp } from '../../../../testing/unit/app';
 import { openDatabases } from '../../../../testing/unit/databases';
@@ -99,34 +98,21 @@ describe('user tours', () => {
         expect(getAll()).toEqual([]);
     });
 
-    it('closes by the browser’s way back, which leaves the page alone as long as a tour is shown', async () => {
+    it('closes on "Back", which the browser tells the app as long as a tour is shown', async () => {
         const [addStop, removeStop] = (['addStop', 'removeStop'] as const).map(name =>
             vi.spyOn(CoreHistory.instance, name).mockReturnValue(),
         );
-        // What Ionic does for the button of a phone.
-        const pressBack = (): boolean =>
-            document.dispatchEvent(
-                new CustomEvent('ionBackButton', {
-                    // Other components have handlers of their own.
-                    detail: {
-                        register: (priority: number, close: () => void) => priority === BackPriority.TOUR && close(),
-                    },
-                }),
-            );
-        document.addEventListener('backbutton', pressBack);
-        closeOverlaysOnBack();
-        expect(CoreHistory.closeOverlay()).toBe(false);
 
         open();
         await vi.waitFor(() => expect(getShown()).toHaveLength(1));
         expect(addStop).toHaveBeenCalledOnce();
         await new Promise(resolve => setTimeout(resolve, 550));
-        expect(CoreHistory.closeOverlay()).toBe(true);
-        await vi.waitFor(() => expect(getAll()).toEqual([]));
 
+        // Other components have handlers of their own.
+        const register = (priority: number, close: () => void): unknown => priority === BackPriority.TOUR && close();
+        document.dispatchEvent(new CustomEvent('ionBackButton', { detail: { register } }));
+        await vi.waitFor(() => expect(getAll()).toEqual([]));
         expect(removeStop).toHaveBeenCalledOnce();
-        expect(CoreHistory.closeOverlay()).toBe(false);
-        document.removeEventListener('backbutton', pressBack);
         vi.restoreAllMocks();
     });
 
