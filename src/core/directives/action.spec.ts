@@ -14,10 +14,12 @@ import { CoreActionDirective } from './action';
             Ana <ion-button [core-action]="() => begin('button')">Call</ion-button>
         </ion-item>
         <span [core-action]="event => begin(event.type)">Any element</span>
+        <form [core-action]="() => begin('key')"><input /><ion-button type="submit" [disabled]="!key" /></form>
     `,
 })
 class ActionsComponent {
     readonly deeds: string[] = [];
+    key = '';
     finish!: () => void;
     fail!: (error: Error) => void;
 
@@ -63,6 +65,20 @@ describe('CoreActionDirective', () => {
             expect(document.querySelector('ion-alert')?.textContent).toContain('The site is closed.'),
         );
         expect(isBusy('ion-button')).toBe(false);
+    });
+
+    it('enables the button of a form before the browser looks at it for the Enter key', async () => {
+        const field = find('input');
+        const button = await vi.waitFor(() => {
+            const found = field.parentElement?.querySelector('button');
+            expect(found?.disabled).toBe(true);
+
+            return found;
+        });
+
+        page.instance.key = 'ladle';
+        field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+        expect(button?.disabled).toBe(false);
     });
 
     it('answers only keys that were pressed on the element', () => {

@@ -1,4 +1,4 @@
-import { Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
+import { ChangeDetectorRef, Directive, ElementRef, inject, Input, type OnInit } from '@angular/core';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { focusRefusedField, restoreFocus } from '@core/services/utils/dom/page-focus';
 import { NgZone } from '@core/singletons/angular';
@@ -23,12 +23,16 @@ export class CoreActionDirective implements OnInit {
     @Input({ alias: 'core-action', required: true }) action!: (event: Event) => unknown;
 
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
+    private readonly changeDetector = inject(ChangeDetectorRef);
 
     ngOnInit(): void {
         const run = (event: Event): Promise<void> => runAction(this.element, event, () => this.action(event));
 
         if (this.element instanceof HTMLFormElement) {
             const form = this.element;
+            // On a busy device, Enter comes before the screen has followed what was typed. The browser ignores that key while the
+            // form's button is disabled.
+            form.addEventListener('keydown', ({ key }) => key === 'Enter' && this.changeDetector.detectChanges());
             form.addEventListener('submit', async event => {
                 event.preventDefault();
                 await run(event);

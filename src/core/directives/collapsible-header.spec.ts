@@ -22,13 +22,10 @@ import { CoreContentDirective } from './content';
 const kit = [IonHeader, IonItem, IonLabel, IonTitle, IonToolbar];
 
 async function scrollTo(content: HTMLIonContentElement, scrollTop: number): Promise<void> {
-    // Before that, no event would come.
-    await vi.waitFor(async () => {
-        const { clientHeight, scrollHeight } = await content.getScrollElement();
-        expect([content.scrollEvents, scrollHeight > clientHeight]).toEqual([true, true]);
-    });
-    const scrolled = new Promise(resolve => content.addEventListener('ionScroll', resolve, { once: true }));
-    await content.scrollToPoint(0, scrollTop);
+    const element = await content.getScrollElement();
+    await vi.waitFor(() => expect(element.scrollHeight).toBeGreaterThan(element.clientHeight));
+    const scrolled = new Promise(resolve => element.addEventListener('scroll', resolve, { once: true }));
+    element.scrollTop = scrollTop;
     await scrolled;
 }
 

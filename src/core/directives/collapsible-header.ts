@@ -258,7 +258,6 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
         const isAbove = !content.contains(this.expandedHeader ?? null);
         this.expandedHeader?.classList.toggle('collapsible-header-above-content', isAbove);
         content.classList.toggle('collapsible-header-content', isAbove);
-        content.scrollEvents = true;
 
         const scrollElement = await content.getScrollElement();
         if (signal.aborted) {
@@ -267,10 +266,9 @@ export class CoreCollapsibleHeaderDirective implements OnChanges, OnDestroy, OnI
 
         this.scrollElement = scrollElement;
         this.onScroll();
-        // It moves titles only: nothing has to be drawn anew.
-        NgZone.runOutsideAngular(() =>
-            content.addEventListener('ionScroll', event => event.target === content && this.onScroll(), { signal }),
-        );
+        // It moves titles only: nothing has to be drawn anew. Ionic's own event misses what is scrolled before the content has been
+        // drawn with `scrollEvents`.
+        NgZone.runOutsideAngular(() => scrollElement.addEventListener('scroll', () => this.onScroll(), { signal }));
     }
 
     /** The title is in the bar when as much has been scrolled as the large one is high. */
