@@ -50,6 +50,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
     site.faults.set('gradereport_overview_get_course_grades', { until: answer });
     await app.visit('/main/home/grades/2', () => expect.soft(find('Newest grades')).toBeVisible());
     site.faults.clear();
+    answer.resolve();
 
     for (const [screen, missing, seen] of [
         ['course/2', 'core_course_get_user_navigation_options', 'Water and soil'],
@@ -73,7 +74,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
     }
 
     // What takes the site long holds up nothing else. After half a minute the app gives it up.
-    for (const slow of [
+    const slow = [
         'core_calendar_get_allowed_event_types',
         'core_course_get_categories',
         'core_course_view_course',
@@ -88,9 +89,7 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         'mod_quiz_get_quiz_required_qtypes',
         'mod_quiz_get_user_best_grade',
         'tool_lp_data_for_course_competencies_page',
-    ]) {
-        site.faults.set(slow, { until: answer });
-    }
+    ];
     for (const [screen, seen] of [
         ['course/3', 'This week'],
         ['calendar/index', 'Events: 1'],
@@ -100,9 +99,13 @@ test('What is secondary locks nobody out', async ({ app, site }) => {
         ['mod_forum/2/9001/1', 'The bus leaves at'],
         [`mod_quiz/3/${getModuleId('quiz', 12)}`, 'Start the quiz'],
     ]) {
+        // Browsers make six requests at once. Those of several pages together would leave none for the next page.
+        const end = new CorePromisedValue<void>();
+        slow.forEach(name => site.faults.set(name, { until: end }));
         await app.visit(`/main/home/${screen}`, () => expect.soft(find(seen), screen).toBeVisible({ timeout: 20_000 }));
+        site.faults.clear();
+        end.resolve();
     }
-    answer.resolve();
 });
 
 test('Who can’t read the grade can read what was handed in, and asks again for the rest', async ({ app, site }) => {
