@@ -12,17 +12,17 @@ describe('work that waits to be sent', () => {
         { connection: 'mobile data', isWaitingForWifi: true, isUrgent: true, isSent: true },
     ])('With $connection, urgent: $isUrgent, it is sent: $isSent', async ({ isWaitingForWifi, isUrgent, isSent }) => {
         const job = new CoreOutboxJobService();
-        const ask = vi.spyOn(CoreCronDelegate.instance, 'isWaitingForWifi').mockResolvedValue(isWaitingForWifi);
+        vi.spyOn(CoreCronDelegate.instance, 'isWaitingForWifi').mockResolvedValue(isWaitingForWifi);
         const send = vi.spyOn(CoreSites.instance, 'getLoggedInSitesIds').mockResolvedValue([]);
+        vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
 
         if (isUrgent) {
             job.sendAtOnce();
         } else {
-            job.pauses[0] = 1;
             job.sendSoon();
         }
-        await vi.waitFor(() => expect([...ask.mock.calls, ...send.mock.calls].length).toBeGreaterThan(0), 5000);
-        await new Promise(resolve => setTimeout(resolve, 50));
+        await vi.advanceTimersByTimeAsync(3_000);
+        vi.useRealTimers();
 
         expect(send).toHaveBeenCalledTimes(Number(isSent));
         vi.restoreAllMocks();

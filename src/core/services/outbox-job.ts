@@ -34,7 +34,7 @@ export class CoreOutboxJobService implements CronHandler {
      * Milliseconds before each further try. A site that has failed is often back in a moment, and takes the last answers of an
      * exam for no more than a minute. Later the job's turns follow.
      */
-    readonly pauses = [3_000, 5_000, 10_000, 10_000, 10_000, 20_000, 60_000, 120_000];
+    private readonly pauses = [3_000, 5_000, 10_000, 10_000, 10_000, 20_000, 60_000, 120_000];
 
     private readonly works: Work[] = [];
     private timer?: ReturnType<typeof setTimeout>;
