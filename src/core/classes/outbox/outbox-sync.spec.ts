@@ -943,6 +943,21 @@ describe('work that waits to be sent', () => {
         expect(site).toEqual(['Hello']);
     });
 
+    test('A row that is stored while a sync ends is sent by the next caller', async () => {
+        const end = vi.spyOn(sync as unknown as { afterSync(): Promise<void> }, 'afterSync');
+        const next = new Promise<SyncResult>((resolve, reject) =>
+            end.mockImplementationOnce(async () => {
+                await write('Two', 2);
+                sync.syncItem(5).then(resolve, reject);
+            }),
+        );
+        await write('One', 1);
+
+        await sync.syncItem(5);
+        expect(await next).toEqual({ updated: true, warnings: [] });
+        expect(site).toEqual(['One', 'Two']);
+    });
+
     test('The job loads a sync service only when it has waiting rows', async () => {
         const load = vi.fn(async () => sync);
         const job = makeJob();

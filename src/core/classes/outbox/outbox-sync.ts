@@ -72,6 +72,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     protected readonly blockedComponent?: string;
 
     private readonly deliveries = new Set<Delivery>();
+
+    /** Running syncs that have read all rows of their item, and read no more. */
+    private readonly endingSyncs = new Set<string>();
     private readonly sendAttempts = new SendAttempts<Result>(this);
 
     /**
@@ -178,8 +181,15 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
 
     /** Sends the waiting rows of an item. Rejects if a row can't be sent now, or if the item is being edited. */
     async syncItem(syncId: string | number, siteId = CoreSites.getCurrentSiteId()): Promise<Result> {
+        const key = getSyncKey(syncId, siteId);
         const ongoing = this.getOngoingSync(syncId, siteId);
 
+        if (ongoing && this.endingSyncs.has(key)) {
+            // It would leave out a row that was stored a moment ago.
+            await ignoreErrors(ongoing);
+
+            return this.syncItem(syncId, siteId);
+        }
         if (ongoing) {
             return ongoing;
         }
@@ -190,7 +200,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             throw this.createBlockedError();
         }
 
-        return this.addOngoingSync(syncId, this.performSync(syncId, siteId), siteId);
+        const sync = this.performSync(syncId, siteId).finally(() => this.endingSyncs.delete(key));
+
+        return this.addOngoingSync(syncId, sync, siteId);
     }
 
     /** Like `syncItem`, but resolves with undefined if the item was synchronised a short time ago. */
@@ -355,6 +367,9 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             }
         } while (rows.length && !failure);
 
+        if (!failure) {
+            this.endingSyncs.add(getSyncKey(syncId, siteId));
+        }
         if (settled.length) {
             // Prefer an item with a course id: the first row may be of a kind that has none.
             const { item } = settled.find(waiting => waiting.item.courseId) ?? settled[0];
@@ -638,6 +653,10 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     private isBlocked(syncId: string | number, siteId: string): boolean {
         return CoreSync.isBlocked(this.blockedComponent ?? this.component, syncId, siteId);
     }
+}
+
+function getSyncKey(syncId: string | number, siteId: string): string {
+    return `${siteId}#${syncId}`;
 }
 
 /**

@@ -56,8 +56,6 @@ describe('Comments', () => {
         ));
     const remove = (id: number): Promise<boolean> => CoreComments.deleteComment({ ...ENTRY, id });
     const writeOffline = async (text: string, item = ENTRY): Promise<void> => {
-        // Somebody who joined a sync that is about to end would get its result, without this comment.
-        await CoreCommentsSync.waitForSync(CoreCommentsSync.getSyncId(item));
         const offline = goOffline();
         expect(await write(text, item)).toBe(false);
         offline.mockRestore();
