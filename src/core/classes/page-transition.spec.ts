@@ -6,7 +6,7 @@ test('A page that still moves takes taps, but not the second half of the one tha
         const page = document.createElement('div');
         page.id = id;
         page.className = 'ion-page';
-        // As the kit leaves them until the end.
+        // As Ionic leaves them until the end.
         page.style.pointerEvents = 'none';
 
         return page;

@@ -55,7 +55,7 @@ export function corePageTransition(_outlet: HTMLElement, options: TransitionOpti
         root.addAnimation(leaving.afterClearStyles(['opacity', 'transform']));
     }
 
-    // The kit lets pages take no taps while they move, but people already see what they want to press.
+    // Ionic lets pages take no taps while they move, but people already see what they want to press.
     const taps = setTimeout(
         () => enteringEl.style.removeProperty('pointer-events'),
         lastTap + DOUBLE_TAP - performance.now(),

@@ -1,7 +1,7 @@
 import { type AfterViewInit, Directive, ElementRef, inject } from '@angular/core';
 import { Translate } from '@core/singletons/translate';
 
-/** Names the field and the button inside of the kit's search bar, which the kit calls "search text" and "reset". */
+/** Names the field and the button inside of Ionic's search bar, which Ionic calls "search text" and "reset". */
 @Directive({ selector: 'ion-searchbar' })
 export class CoreSearchFieldNameDirective implements AfterViewInit {
     private readonly element: HTMLIonSearchbarElement = inject(ElementRef).nativeElement;

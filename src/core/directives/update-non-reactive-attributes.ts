@@ -1,6 +1,6 @@
 import { Directive, ElementRef, inject, type OnDestroy, type OnInit } from '@angular/core';
 
-/** Gives the button inside of the kit's its label anew when that changes. Since version 9 the kit does so too. */
+/** Updates the label of the real button inside an `ion-button`. Since version 9, Ionic does so too. */
 @Directive({
     selector: 'ion-button',
 })
@@ -24,7 +24,7 @@ export class CoreUpdateNonReactiveAttributesDirective implements OnInit, OnDestr
     private copyLabel(): void {
         const label = this.element.getAttribute('aria-label');
 
-        // The kit takes the label off its element once it has copied it: that is no wish to have none.
+        // Ionic takes the label off its element once it has copied it: that is no wish to have none.
         if (label !== null) {
             this.element.shadowRoot?.querySelector('button')?.setAttribute('aria-label', label);
         }

@@ -42,7 +42,7 @@ function followReducedMotion(): void {
     isReduced.addEventListener('change', follow);
 }
 
-/** Tells screen readers of overlays what the kit doesn't. */
+/** Tells screen readers of overlays what Ionic doesn't. */
 function describeOverlays(): void {
     const describe = ({ target }: Event): void => {
         const overlay = target as HTMLElement;

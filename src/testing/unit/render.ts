@@ -34,7 +34,7 @@ export function renderPage<T>(app: TestApp, component: Type<T>): ComponentRef<T>
     return page;
 }
 
-/** The elements that a screen reader calls so, alone or with what it is about: "Delete: notes.txt". The kit's buttons keep it inside. */
+/** The elements that a screen reader calls so, alone or with what it is about: "Delete: notes.txt". Ionic's buttons keep it inside. */
 export function findByLabel(root: HTMLElement, label: string): HTMLElement[] {
     return [...root.querySelectorAll<HTMLElement>('*')].filter(element => {
         const name = (element.shadowRoot?.querySelector('button') ?? element).getAttribute('aria-label');

@@ -184,14 +184,14 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         const key = getSyncKey(syncId, siteId);
         const ongoing = this.getOngoingSync(syncId, siteId);
 
-        if (ongoing && this.endingSyncs.has(key)) {
+        if (ongoing) {
+            if (!this.endingSyncs.has(key)) {
+                return ongoing;
+            }
             // It would leave out a row that was stored a moment ago.
             await ignoreErrors(ongoing);
 
             return this.syncItem(syncId, siteId);
-        }
-        if (ongoing) {
-            return ongoing;
         }
         // A row that the user has just saved is sent even while its item is blocked.
         if (this.isBlocked(syncId, siteId) && !this.getDeliveries(syncId, siteId).length) {

@@ -149,7 +149,7 @@ export class CoreLoadedComponent implements OnDestroy, OnInit {
         this.refresherView?.destroy();
     }
 
-    /** The kit wants it right below the page's content. */
+    /** Ionic wants it right below the page's content. */
     private addRefresher(): void {
         const view = (this.refresherView = this.refresherTemplate.createEmbeddedView(undefined));
 

@@ -13,7 +13,7 @@ import { ModalController } from '@core/singletons/ionic';
         </ion-chip>
     `,
     styles: `
-        /* It floats above texts, which would show through the kit's own colour. */
+        /* It floats above texts, which would show through Ionic's own colour. */
         ion-chip {
             min-height: var(--core-touch);
             padding-inline: var(--core-space-2);

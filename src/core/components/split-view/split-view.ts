@@ -162,7 +162,7 @@ export class CoreSplitViewComponent implements AfterViewInit, OnDestroy, OnInit 
         this.destroyed.abort();
     }
 
-    /** The page's own content is but a frame here. The kit marks it as the page's main part once it has drawn it. */
+    /** The page's own content is but a frame here. Ionic marks it as the page's main part once it has drawn it. */
     private async leaveMainToContents(): Promise<void> {
         const frame = this.nativeElement.closest('ion-content');
 

@@ -61,10 +61,11 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
     }
 
     protected override async performSync(assignId: number, siteId: string): Promise<AddonModAssignSyncResult> {
-        return {
-            ...(await super.performSync(assignId, siteId)),
-            gradesBlocked: await this.getBlockedGrades(assignId, siteId),
-        };
+        const result = await super.performSync(assignId, siteId);
+        // `afterSync` has added them already, unless there was nothing to send.
+        result.gradesBlocked ??= await this.getBlockedGrades(assignId, siteId);
+
+        return result;
     }
 
     protected override async afterSync(
@@ -73,7 +74,9 @@ export class AddonModAssignSyncProvider extends CoreCourseActivitySyncBaseProvid
         result?: AddonModAssignSyncResult,
     ): Promise<void> {
         await super.afterSync(item, siteId);
-        Object.assign(result ?? {}, { gradesBlocked: await this.getBlockedGrades(item.instanceId ?? 0, siteId) });
+        if (result) {
+            result.gradesBlocked = await this.getBlockedGrades(Number(item.syncId), siteId);
+        }
     }
 
     private async getBlockedGrades(assignId: number, siteId: string): Promise<number[]> {

@@ -37,7 +37,7 @@ describe('CoreMainMenuRoleTab', () => {
         );
         expect(document.activeElement?.id).toBe('more-tab');
 
-        // The kit replaces some ids.
+        // Ionic replaces some ids.
         document.getElementById('first-tab')!.id = 'tab-button-home';
         getLink('more-tab')?.dispatchEvent(
             new KeyboardEvent('keydown', { key: 'ArrowLeft', bubbles: true, composed: true }),

@@ -29,7 +29,7 @@ export class CoreMainMenuRoleTab extends CoreAriaRoleTab<CoreMainMenuPage> {
 
     /** Only the link inside Ionic's button can have the focus. */
     protected override getButton(tab: SelectableTab): HTMLElement | null {
-        // The kit gives its buttons ids of its own, for some of them after ours.
+        // Ionic gives its buttons ids of its own, for some of them after ours.
         const button = super.getButton(tab) ?? document.getElementById(`tab-button-${tab.findIndex}`);
 
         return button?.shadowRoot?.querySelector('a') ?? null;

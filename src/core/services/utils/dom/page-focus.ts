@@ -166,7 +166,7 @@ function focusNeighbour(place: Place): void {
     }
 }
 
-/** The kit's elements would take all that is in them out of the keyboard's way: so something inside of them is the target. */
+/** Ionic's elements would take all that is in them out of the keyboard's way: so something inside of them is the target. */
 function findTarget(element?: Element | null): HTMLElement | undefined {
     if (!(element instanceof HTMLElement) || !element.offsetHeight || !isVisible(element)) {
         return undefined;
@@ -204,7 +204,7 @@ export function focusTitle(page: HTMLElement): void {
     }
 }
 
-/** The kit's elements are invisible until they are complete, and what is in them can't be focused. */
+/** Ionic's elements are invisible until they are complete, and what is in them can't be focused. */
 function findTitle(page: HTMLElement): HTMLElement | undefined {
     // Beside a list that has the same title, the page begins with the name of what is open.
     const isSaidByList = page.querySelector(':scope > .core-title-of-list')?.checkVisibility() === false;
@@ -213,7 +213,7 @@ function findTitle(page: HTMLElement): HTMLElement | undefined {
     return [...titles].find(title => !title.ariaHidden && isVisible(title));
 }
 
-/** The kit's buttons and items hold the real ones inside. */
+/** Ionic's buttons and items hold the real ones inside. */
 function getFocused(): HTMLElement {
     let focused = document.activeElement;
     while (focused?.shadowRoot?.activeElement) {

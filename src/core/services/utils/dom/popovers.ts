@@ -22,7 +22,7 @@ export async function openPopover<T>(options: PopoverOptions): Promise<T | undef
 
     await popover.present();
     if (getZoom(document.body) !== 1) {
-        // The kit places popovers by the window's size, which a zoomed page doesn't share.
+        // Ionic places popovers by the window's size, which a zoomed page doesn't share.
         if (popover.classList.contains('ios')) {
             fixIOSPopoverPosition(popover, popoverOptions.event);
         } else {

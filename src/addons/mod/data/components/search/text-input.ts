@@ -6,7 +6,7 @@ import { FORM_PARTS } from '@core/components/parts';
 @Component({
     selector: 'addon-mod-data-text-input',
     imports: [FORM_PARTS, FormsModule],
-    // It is put into the page before it has its label, which the kit's field takes only once.
+    // It is put into the page before it has its label, which Ionic's field takes only once.
     template: `
         @if (label) {
             <ion-input fill="outline" [attr.aria-label]="label" [placeholder]="label" [(ngModel)]="data.text" />

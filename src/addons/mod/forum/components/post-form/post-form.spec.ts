@@ -9,24 +9,39 @@ import { AddonModForumPostFormComponent } from './post-form';
 const { app, signIn } = useAccounts([{ provide: CORE_SITE_SCHEMAS, multi: true, useValue: [SITE_SCHEMA] }]);
 
 it.each([
-    { typed: undefined, subject: 'Otters' },
-    { typed: 'Herons', subject: 'Herons' },
-])('A subject is there again, unless "$typed" has been typed since', async ({ typed, subject }) => {
-    const stored = new TextDraft(['module', 5, 'new_subject', undefined], (await signIn()).getId());
-    stored.change(JSON.stringify({ subject: 'Otters', choices: { isPrivate: true } }));
-    stored.save();
+    { title: 'comes back', editorId: 'new', stored: { subject: 'Otters' }, subject: 'Otters' },
+    {
+        title: 'stays away if another one has been typed since',
+        editorId: 'new',
+        stored: { subject: 'Otters' },
+        typed: 'Herons',
+        subject: 'Herons',
+    },
+    {
+        title: 'stays away if only somebody else has changed it since',
+        editorId: 'message_edit_7',
+        stored: { subject: 'Boots', knownSubject: 'Boots' },
+        onSite: 'Boots, size 42',
+        subject: 'Boots, size 42',
+    },
+])('The subject of a draft $title', async ({ editorId, stored, onSite = '', typed, subject }) => {
+    const siteId = (await signIn()).getId();
+    const getDraft = (): TextDraft => new TextDraft(['module', 5, `${editorId}_subject`, undefined], siteId);
+    const former = getDraft();
+    former.change(JSON.stringify({ ...stored, choices: { isPrivate: true } }));
+    former.save();
     await vi.waitFor(async () => {
-        const again = new TextDraft(['module', 5, 'new_subject', undefined], (await signIn()).getId());
+        const again = getDraft();
         await again.load();
-        expect(again.text).toContain('Otters');
+        expect(again.text).toContain(stored.subject);
     });
 
-    const draft = { subject: '', message: null, files: [] };
+    const draft = { subject: onSite, message: null, files: [] };
     const restored = vi.fn();
     const page = render(app, AddonModForumPostFormComponent, {
         draft,
         forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
-        editorId: 'new',
+        editorId,
         send: async () => true,
     });
     page.instance.choicesRestored.subscribe(restored);
@@ -36,32 +51,6 @@ it.each([
 
     await vi.waitFor(() => expect(restored).toHaveBeenCalledWith({ isPrivate: true }));
     expect(draft.subject).toBe(subject);
-    page.destroy();
-});
-
-it('A subject that only somebody else has changed since is the new one', async () => {
-    const siteId = (await signIn()).getId();
-    const stored = new TextDraft(['module', 5, 'message_edit_7_subject', undefined], siteId);
-    stored.change(JSON.stringify({ subject: 'Boots', knownSubject: 'Boots', choices: { isPrivate: true } }));
-    stored.save();
-    await vi.waitFor(async () => {
-        const again = new TextDraft(['module', 5, 'message_edit_7_subject', undefined], siteId);
-        await again.load();
-        expect(again.text).toContain('Boots');
-    });
-
-    const draft = { subject: 'Boots, size 42', message: '<p>Who has mine?</p>', files: [] };
-    const restored = vi.fn();
-    const page = render(app, AddonModForumPostFormComponent, {
-        draft,
-        forum: { id: 1, cmid: 5, course: 2 } as ForumRecord,
-        editorId: 'message_edit_7',
-        send: async () => true,
-    });
-    page.instance.choicesRestored.subscribe(restored);
-
-    await vi.waitFor(() => expect(restored).toHaveBeenCalled());
-    expect(draft.subject).toBe('Boots, size 42');
     page.destroy();
 });
 

@@ -59,7 +59,7 @@ import {
         }
 
         .core-done {
-            // The kit of some phones covers a button with its own blue while it is pressed or has the focus.
+            // On some phones, Ionic covers a button with its own blue while it is pressed or has the focus.
             --background-activated-opacity: 0.1;
             --background-focused-opacity: 0.1;
             --background-hover-opacity: 0.1;
