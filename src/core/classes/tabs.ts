@@ -51,7 +51,8 @@ export abstract class CoreTabsBaseComponent<T extends TabItem = TabItem>
     protected isCurrentView = true;
     protected firstSelectedTab?: string;
     protected selectHistory: string[] = [];
-    private loadingTab?: string;
+    /** The tab that is about to be shown. */
+    protected loadingTab?: string;
     private shownTabs = '';
     private readonly destroyed = new AbortController();
 

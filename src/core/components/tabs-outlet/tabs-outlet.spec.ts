@@ -9,12 +9,14 @@ import { IonicRouteStrategy } from '@ionic/angular/ionic-route-strategy';
 import { CoreNavBarButtonsComponent } from '@core/components/navbar-buttons/navbar-buttons';
 import { CoreNavigator, type NavigationOptions } from '@core/services/navigator';
 import { NgZone } from '@core/singletons/angular';
+import { CoreDirectivesRegistry } from '@core/singletons/directives-registry';
 import { wait } from '@core/utils/timing';
 import { useApp } from '../../../testing/unit/app';
 import { render } from '../../../testing/unit/render';
 import { CoreTabsOutletComponent } from './tabs-outlet';
 
 let log: string[] = [];
+let slowTab: () => Promise<boolean>;
 
 @Component({
     selector: 'test-tab',
@@ -53,6 +55,7 @@ class HomePageComponent {
         { title: 'News', page: 'tab/news' },
         { title: 'Files', page: '/home/tab/files', id: 'own' },
         { title: 'Off', page: 'tab/off', enabled: false },
+        { title: 'Slow', page: 'tab/slow', id: 'slow' },
     ];
 }
 
@@ -68,7 +71,10 @@ describe('CoreTabsOutletComponent', () => {
             {
                 path: 'home',
                 component: HomePageComponent,
-                children: [{ path: 'tab/:name', component: TabPageComponent }],
+                children: [
+                    { path: 'tab/slow', component: TopPageComponent, canActivate: [() => slowTab()] },
+                    { path: 'tab/:name', component: TabPageComponent },
+                ],
             },
             { path: 'start', component: TopPageComponent },
             { path: 'top', component: TopPageComponent },
@@ -184,5 +190,26 @@ describe('CoreTabsOutletComponent', () => {
         await vi.waitFor(() =>
             expect(log).toEqual(isLeft ? ['files entered', 'files left', 'files entered'] : ['files entered']),
         );
+    });
+
+    it.each([true, false])('opens the tab that a link names while the page comes back (works: %s)', async isThere => {
+        slowTab = () => wait(50).then(() => isThere);
+        await open('/home/tab/files');
+        await expectTab('Files', 'files');
+        await open('/top');
+        await vi.waitFor(() => expect(log).toContain('files left'));
+
+        await open('/home');
+        const tabs = CoreDirectivesRegistry.require(root.querySelector('core-tabs-outlet')!, CoreTabsOutletComponent);
+        const selection = NgZone.run(() => tabs.selectTab('slow'));
+        // The page can be entered before the tab is there.
+        tabs.ionViewDidLeave();
+        NgZone.run(() => tabs.ionViewDidEnter());
+        await selection;
+
+        await vi.waitFor(() =>
+            expect(CoreNavigator.getCurrentPath()).toBe(isThere ? '/home/tab/slow' : '/home/tab/files'),
+        );
+        await vi.waitFor(() => expect(getSelected()).toBe(isThere ? 'Slow' : 'Files'));
     });
 });

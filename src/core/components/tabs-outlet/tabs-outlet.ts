@@ -94,6 +94,15 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         return this.outlet;
     }
 
+    override async selectByIndex(index: number, event?: Event): Promise<void> {
+        try {
+            await super.selectByIndex(index, event);
+        } finally {
+            // A tab that failed to open leaves the page without one.
+            await this.returnToTab();
+        }
+    }
+
     /** The first tab doesn't call back somebody who is on the way to another page, as after a tap on a notification. */
     protected override async init(): Promise<void> {
         const paths = this.tabs.map(tab => this.getPath(tab));
@@ -194,9 +203,12 @@ export class CoreTabsOutletComponent<T extends RoutedTabItem = RoutedTabItem>
         this.leftPage?.dispatchEvent(new CustomEvent('ionViewDidLeave'));
     }
 
-    /** The main menu remembers only the page around: its address leads to no tab, though one is still on the screen. */
+    /**
+     * The main menu remembers only the page around: its address leads to no tab, though one is still on the screen. A link can
+     * have opened another tab meanwhile.
+     */
     private async returnToTab(): Promise<void> {
-        const tab = this.tabs.find(({ id }) => id === this.selected);
+        const tab = this.loadingTab === undefined && this.tabs.find(({ id }) => id === this.selected);
 
         if (tab && this.isCurrentView && !this.outlet.isActivated && CoreNavigator.isCurrent(this.getOwnPath())) {
             await this.loadTab(tab);
