@@ -87,6 +87,11 @@ export class CoreCourseSyncProvider extends CoreOutboxSyncProvider {
         return this.syncItem(courseId, siteId);
     }
 
+    /** Courses need no pause between two syncs. */
+    override syncItemIfNeeded(courseId: string | number, siteId?: string): Promise<SyncResult> {
+        return this.syncItem(courseId, siteId);
+    }
+
     protected override async afterSync({ courseId }: OutboxItem, siteId: string): Promise<void> {
         if (courseId) {
             await CoreCourse.invalidateCompletion(courseId, siteId);

@@ -389,6 +389,7 @@ export interface KnownCourses {
         getAllLogs(siteId?: string): Promise<ActivityLogRecord[]>;
         deleteLogs(component: string, componentId: number, siteId?: string): Promise<void>;
         syncActivity(component: string, componentId: number, siteId?: string): Promise<void>;
+        syncSite(siteId?: string): Promise<void>;
         deleteWSLogs(ws: string, data: Record<string, unknown>, siteId?: string): Promise<void>;
         deleteWSLogsByComponent(component: string, componentid: number, ws: string, siteId?: string): Promise<void>;
     };

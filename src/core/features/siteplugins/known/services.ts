@@ -23,8 +23,7 @@ export type KnownServices = KnownActivities &
 type Difference<Known, Real> = Known extends (...args: infer KnownArgs) => infer KnownResult
     ? Real extends (...args: infer RealArgs) => infer RealResult
         ? KnownArgs extends RealArgs
-            ? // Add-ons answer with promises, because their code is loaded first.
-              Awaited<RealResult> extends Awaited<KnownResult>
+            ? RealResult extends KnownResult
                 ? never
                 : 'returns something else'
             : 'takes other parameters'

@@ -1,5 +1,6 @@
 import { CALENDAR_SITE_SCHEMA } from '@addons/calendar/services/database/calendar';
 import { CALENDAR_OFFLINE_SITE_SCHEMA } from '@addons/calendar/services/database/calendar-offline';
+import { MESSAGES_OFFLINE_SITE_SCHEMA } from '@addons/messages/services/database/messages';
 import { OFFLINE_SITE_SCHEMA as ASSIGN_SITE_SCHEMA } from '@addons/mod/assign/services/database/assign';
 import { AddonModChoiceOffline } from '@addons/mod/choice/services/choice-offline';
 import { OFFLINE_SITE_SCHEMA as FORUM_SITE_SCHEMA } from '@addons/mod/forum/services/database/offline';
@@ -155,11 +156,36 @@ const ONLINE: Call[] = [
     ['AddonModChoiceSync.syncChoice', [5], like({ updated: true }), { 'responses[1]': '2' }],
     ['AddonModSurveySync.syncSurvey', [5], like({ updated: true }), { 'answers[0][value]': '3' }],
     ['CoreCourseSync.syncCourse', [COURSE, 'Wetlands'], like({ warnings: one({ message: expect.any(String) }) })],
+    // Work that was stored a moment after the last synchronisation doesn't wait for the next one.
+    ['CoreCourseOffline.markCompletedManually', [51, true, COURSE]],
+    ['CoreCourseSync.syncCourseIfNeeded', [COURSE], like({ updated: true })],
+    ['CoreCourseOffline.markCompletedManually', [52, true, COURSE]],
+    ['CoreCourseSync.syncCoursesCompletion', [], undefined, { cmid: '52' }],
+    ['CoreCourseLogHelper.storeOffline', ['view_page', { pageid: 2 }, 'mod_page', 2]],
+    ['CoreCourseLogHelper.syncSite', [], undefined, { pageid: '2' }],
+    ['CoreCourseLogHelper.storeOffline', ['view_page', { pageid: 3 }, 'mod_page', 2]],
+    ['CoreCourseLogHelper.syncSite', [], undefined, { pageid: '3' }],
+    ['AddonMessagesOffline.saveMessage', [9, 'Reeds']],
+    ['AddonMessagesSync.syncAllDiscussions', [], undefined, { 'messages[0][text]': 'Reeds' }],
+    ['AddonMessagesOffline.saveMessage', [9, 'Sedge']],
+    ['AddonMessagesSync.syncAllDiscussions', [], undefined, { 'messages[0][text]': 'Sedge' }],
     ['CoreComments.addComment', ['Rush', ...ITEM], like({ id: 41 })],
 
     ['AddonModAssign.getAssignmentByField', [COURSE, 'id', 5], like({ cmid: 50 })],
     ['AddonModAssign.submitGradingFormOnline', [5, 9, ...GRADE], undefined, { assignmentid: '5', userid: '9' }],
     ['AddonModAssign.saveSubmission', [8, COURSE, { place: 'Sea' }, false, 1], true, { 'plugindata[place]': 'Sea' }],
+    [
+        'AddonModAssign.saveSubmission',
+        [8, COURSE, { place: 'Bay' }, false, 1, false, OTHER],
+        true,
+        { assignmentid: '8' },
+    ],
+    [
+        'AddonModAssign.saveSubmission',
+        [8, COURSE, { place: 'Sky' }, true, 1, false, OTHER],
+        true,
+        { assignmentid: '8' },
+    ],
 
     ['AddonModForum.getForumById', [COURSE, 2], like({ cmid: 20 })],
     ['AddonModForum.canAddDiscussionToAll', [2], like({ status: true }), { groupid: '-1' }],
@@ -228,6 +254,7 @@ describe('what plug-ins call, with the parameters that they have always given', 
                 COURSE_SITE_SCHEMA,
                 FORUM_SITE_SCHEMA,
                 LOG_SITE_SCHEMA,
+                MESSAGES_OFFLINE_SITE_SCHEMA,
                 NOTES_OFFLINE_SITE_SCHEMA,
                 QUIZ_SITE_SCHEMA,
                 RATINGS_SITE_SCHEMA,

@@ -8,6 +8,7 @@ import type { ActivityWsOptions } from '@core/features/course/services/types';
 import { CoreSites } from '@core/services/sites';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { uniqueArray } from '@core/utils/lists';
+import { isWebServiceError } from '@core/utils/site-refusals';
 import { adapt } from './adapt';
 import { readRows, syncAll } from './stored-work';
 
@@ -44,27 +45,37 @@ export const ASSIGN = adapt(AddonModAssign, {
         siteId?: string,
     ) {
         const site = await CoreSites.getSite(siteId);
-        if (userId && userId !== site.getUserId()) {
-            // Only the user themselves can send it.
+        // Ids in a plug-in's data are texts.
+        const isOwn = !userId || Number(userId) === site.getUserId();
+        if (isOwn && allowOffline) {
+            return assign.saveSubmission(assignId, courseId, pluginData, timemodified, allowsDrafts, siteId);
+        }
+
+        try {
+            await assign.saveSubmissionOnline(assignId, pluginData, siteId);
+            if (!isOwn) {
+                await AddonModAssignOffline.deleteSubmission(assignId, userId, siteId);
+            }
+
+            return true;
+        } catch (error) {
+            if (!allowOffline || isWebServiceError(error)) {
+                throw error;
+            }
+
+            const isSubmitted = !allowsDrafts;
             await AddonModAssignOffline.saveSubmission(
                 assignId,
                 courseId,
                 pluginData,
                 timemodified,
-                !allowsDrafts,
+                isSubmitted,
                 userId,
                 siteId,
             );
 
             return false;
         }
-        if (allowOffline) {
-            return assign.saveSubmission(assignId, courseId, pluginData, timemodified, allowsDrafts, siteId);
-        }
-
-        await assign.saveSubmissionOnline(assignId, pluginData, siteId);
-
-        return true;
     },
 
     async submitForGrading(

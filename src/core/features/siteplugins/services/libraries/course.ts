@@ -1,6 +1,7 @@
 import { CoreCourseOffline } from '@core/features/course/services/course-offline';
 import { ACTIVITY_REPORTS, CoreCourseLogHelper } from '@core/features/course/services/log-helper';
 import { CoreCourseSync } from '@core/features/course/services/sync';
+import { CoreSites } from '@core/services/sites';
 import { sortAndStringify } from '@core/utils/objects';
 import { adapt } from './adapt';
 import { discardRows, syncAll } from './stored-work';
@@ -12,8 +13,7 @@ interface CourseSyncResult {
 
 export const COURSE_SYNC = adapt(CoreCourseSync, {
     syncCourse,
-    syncCourseIfNeeded: async (sync, courseId: number, name?: string, siteId?: string) =>
-        (await sync.isSyncNeeded(courseId, siteId)) ? syncCourse(sync, courseId, name, siteId) : undefined,
+    syncCourseIfNeeded: syncCourse,
     syncCourseCompletion: syncCourse,
     syncCoursesCompletion: syncAll,
 });
@@ -34,6 +34,7 @@ export const COURSE_OFFLINE = adapt(CoreCourseOffline, {
 });
 
 export const COURSE_LOG = adapt(CoreCourseLogHelper, {
+    syncSite: (reports, siteId = CoreSites.getCurrentSiteId()) => reports.syncSite(siteId, true),
     deleteWSLogs: (reports, ws: string, data: Record<string, unknown>, siteId?: string) =>
         discardRows(reports, ACTIVITY_REPORTS, { ws, data: sortAndStringify(data) }, siteId),
     deleteWSLogsByComponent: (reports, component: string, componentid: number, ws: string, siteId?: string) =>

@@ -52,7 +52,7 @@ export const MESSAGES_OFFLINE = adapt(AddonMessagesOffline, {
 });
 
 export const MESSAGES_SYNC = adapt(AddonMessagesSync, {
-    syncAllDiscussions: syncAll,
+    syncAllDiscussions: (sync, siteId?: string, _onlyAfterReconnection?: boolean) => syncAll(sync, siteId, true),
     async syncDiscussion(sync, conversationId?: number, userId?: number, siteId?: string) {
         const { warnings } = await sync.syncDiscussion(conversationId, userId, siteId);
 
