@@ -1,9 +1,10 @@
 import assert from 'node:assert/strict';
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { after, beforeEach, test } from 'node:test';
 import { ROOT } from './files';
+import { generate } from './generate';
 import generateFeatures from './generate/features';
 import generateInitializers from './generate/initializers';
 import generateLanguages from './generate/languages';
@@ -47,6 +48,15 @@ test('Each file of the initializers folder gives one initializer, but for the in
     assert.equal(code.match(/^import .*$/gm)?.join(), "import watchNetwork from '@core/initializers/watch-network';");
 });
 
+test('Files that nothing makes any more leave the app', async () => {
+    put('generated/assets/lang/xx.json', '{}');
+
+    await generate(join(root, 'generated'));
+
+    assert.ok(!existsSync(join(root, 'generated/assets/lang/xx.json')));
+    assert.ok(existsSync(join(root, 'generated/assets/lang/en.json')));
+});
+
 test('English texts get the prefix of their folder', () => {
     put('src/core/lang.json', '{ "ok": "OK" }');
     put('src/core/features/login/lang.json', '{ "login": "Log in" }');
@@ -73,6 +83,21 @@ test('Every configured language gets its direction, its parent and the names of 
     assert.equal(read('sr-lt')['assets.countries.SE'], 'Švedska');
     assert.equal(read('pt-br')['core.parentlanguage'], 'pt');
     assert.equal(read('pt-br')['assets.countries.PL'], 'Polônia');
+});
+
+test('A language that is offered alone comes with those that complete it', () => {
+    put('src/assets/config.json', '{ "config": { "languages": { "pt-br": "Português (Brasil)" } } }');
+    put('src/core/lang.json', '{ "ok": "OK" }');
+    put('src/translations/pt.json', '{ "core.ok": "Certo" }');
+    put('src/translations/pt-br.json', '{}');
+
+    const files = generateLanguages(root);
+
+    assert.deepEqual(
+        Object.keys(files).filter(path => path.startsWith('assets/')),
+        ['assets/lang/pt-br.json', 'assets/lang/pt.json', 'assets/lang/en.json'],
+    );
+    assert.equal(JSON.parse(files['assets/lang/pt.json'])['core.ok'], 'Certo');
 });
 
 test('Languages that browsers don’t know bring the words of their dates', () => {

@@ -37,7 +37,8 @@ const AMERICAN_TEXTS: Texts = {
 /**
  * Joins the English texts into the file that the app loads, and gives each other configured language one with its
  * translations, parent, the names of countries, the language and direction of its texts, and the words of dates where
- * browsers lack them: what a language lacks, the app shows in English. "languages.json" names those that have translations.
+ * browsers lack them: what a language lacks, the app takes from its parent, and then shows in English. So these get a file even
+ * if the configuration doesn't offer them. "languages.json" names those that have translations.
  */
 export default function generateLanguages(root: string): GeneratedFiles {
     const { config } = JSON.parse(readFileSync(join(root, 'src/assets/config.json'), 'utf8'));
@@ -52,15 +53,22 @@ export default function generateLanguages(root: string): GeneratedFiles {
     const findTextLanguage = (code: string): string =>
         code in translations ? code : PARENTS[code] ? findTextLanguage(PARENTS[code]) : 'en';
 
+    const codes = new Set([...Object.keys(config.languages).flatMap(getFamily), 'en']);
+
     return {
         'languages.json': JSON.stringify(Object.keys(translations)),
         ...Object.fromEntries(
-            Object.keys(config.languages).map(code => [
+            [...codes].map(code => [
                 `assets/lang/${code}.json`,
                 JSON.stringify({ ...describe(code, findTextLanguage(code)), ...translations[code] }, undefined, 1),
             ]),
         ),
     };
+}
+
+/** A language and those that complete it. */
+function getFamily(code: string): string[] {
+    return code ? [code, ...getFamily(PARENTS[code])] : [];
 }
 
 function describe(code: string, textLanguage: string): Texts {
