@@ -36,6 +36,9 @@ export async function untilSitePluginsLoaded(limit?: number): Promise<void> {
     }
 }
 
+/** Whether the site is slow or in trouble, and some of its plug-ins aren't in the app yet. */
+export const areSitePluginsMissing = (): boolean => !!(loading ?? incompleteSite);
+
 /** Brings in what each site has for the app, from signing in to signing out. */
 export function followSitePlugins(): void {
     CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => begin(siteId));

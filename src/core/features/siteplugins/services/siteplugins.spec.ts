@@ -4,7 +4,7 @@ import { isPassingTrouble } from '@core/utils/site-refusals';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreSitePlugins } from './siteplugins';
 import { CoreSitePluginsHelper } from './siteplugins-helper';
-import type { PluginHandlerDeclaration, SitePluginDescriptor } from './types';
+import type { PluginContentResult, PluginHandlerDeclaration, SitePluginDescriptor } from './types';
 
 const PLUGIN: SitePluginDescriptor = { component: 'assignfeedback_voice', addon: 'voice', version: '1' };
 
@@ -107,6 +107,41 @@ describe('Plug-ins of a site', () => {
         expect(registerHandler).toHaveBeenCalledWith(handler);
         expect([handler.hasDataChanged(), handler.name, 'extra' in handler]).toEqual(['voice', 'own', false]);
         expect(schema.methodTemplates).toHaveLength(1);
+    });
+
+    describe('have their start ready for a screen that was opened by its address', () => {
+        const start = (name: string): PluginContentResult => ({ templates: [], otherdata: { name } });
+        const declare = (method: string, init?: string): object => ({ delegate: 'CoreMainMenuDelegate', method, init });
+
+        beforeAll(() => {
+            const plugins = [
+                { ...PLUGIN, component: 'local_pond', parsedHandlers: { bare: declare('frogs') } },
+                {
+                    ...PLUGIN,
+                    component: 'local_walk',
+                    parsedHandlers: { bare: declare('map'), tour: declare('tour', 'a'), day: declare('day', 'b') },
+                },
+            ] as SitePluginDescriptor[];
+            CoreSitePlugins.plugins = plugins;
+            for (const [name, initResult] of Object.entries({ day: start('b'), tour: start('a'), bare: null })) {
+                CoreSitePlugins.setSitePluginHandler(CoreSitePlugins.getHandlerUniqueName(plugins[1], name), {
+                    plugin: plugins[1],
+                    handlerSchema: plugins[1].parsedHandlers![name],
+                    initResult,
+                });
+            }
+
+            return () => (CoreSitePlugins.plugins = []);
+        });
+
+        it.each([
+            ['local_walk', 'day', 'b'],
+            ['local_walk', 'map', undefined],
+            ['local_walk', 'a screen that others open', 'a'],
+            ['local_pond', 'frogs', undefined],
+        ])('%s, %s', (component, method, expected) => {
+            expect(CoreSitePlugins.getInitResult(component, method)?.otherdata['name']).toBe(expected);
+        });
     });
 
     it('keep the order of their styles, whichever loads first', () => {

@@ -1,4 +1,5 @@
 import { Injectable } from '@angular/core';
+import { CoreError } from '@core/classes/errors/error';
 import type { WSPreSets } from '@core/classes/site/types';
 import type { ActivityTypeHandler } from '@core/features/course/services/module-delegate';
 import type { CourseModuleRecord } from '@core/features/course/services/types';
@@ -6,7 +7,7 @@ import { CoreCourses } from '@core/features/courses/services/courses';
 import { CoreSites } from '@core/services/sites';
 import { CoreLogger } from '@core/singletons/logger';
 import { makeSingleton } from '@core/singletons/singletons';
-import { pluginActivityTypes } from '../loading';
+import { areSitePluginsMissing, pluginActivityTypes } from '../loading';
 import { addDefaultArgs, loadOtherDataInArgs } from './siteplugins/arguments';
 import * as content from './siteplugins/content';
 import { getDownloadParam, prefetchFunctions } from './siteplugins/downloads';
@@ -171,9 +172,38 @@ export class CoreSitePluginsProvider {
         }
     }
 
-    /** A page that was loaded anew has only a copy of what the plug-in's start has answered, without functions. */
-    getLiveInitResult(initResult?: PluginContentResult | null): PluginContentResult | null | undefined {
-        return this.getSitePluginHandler(initResult?.handlerName ?? '')?.initResult ?? initResult;
+    /**
+     * What the `init` method of a plug-in has returned, for one of the plug-in's screens. Throws if the site hasn't answered it yet:
+     * the template may need its members.
+     *
+     * @param given What the screen was opened with. After a reload that is a copy without functions, and a screen that was opened
+     * by its address has nothing.
+     */
+    getInitResult(
+        component: string,
+        method: string,
+        given?: PluginContentResult | null,
+    ): PluginContentResult | null | undefined {
+        if (given) {
+            return this.handlers.get(given.handlerName ?? '')?.initResult ?? given;
+        }
+
+        const declarations = this.plugins
+            .filter(plugin => plugin.component === component)
+            .flatMap(plugin =>
+                Object.entries(plugin.parsedHandlers ?? {}).map(([name, schema]) => ({
+                    schema,
+                    handler: this.handlers.get(this.getHandlerUniqueName(plugin, name)),
+                })),
+            );
+        const ofScreen = declarations.filter(({ schema }) => schema.method === method);
+        // Other screens are opened from those that are declared.
+        const known = (ofScreen.length ? ofScreen : declarations).find(({ handler }) => handler?.initResult);
+        if (!known && areSitePluginsMissing() && ofScreen.some(({ schema, handler }) => schema.init && !handler)) {
+            throw new CoreError(`The site hasn't answered the init method of '${component}' yet.`);
+        }
+
+        return known?.handler?.initResult;
     }
 
     getSitePluginHandler(uniqueName: string): RegisteredPluginHandler | undefined {

@@ -92,9 +92,6 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
     private latestFetch?: object;
 
     async ngOnInit(): Promise<void> {
-        // A page can be opened by its address. The plug-in's texts and styles come first.
-        await untilSitePluginsLoaded();
-        this.initResult = CoreSitePlugins.getLiveInitResult(this.initResult);
         await this.fetchContent();
     }
 
@@ -114,6 +111,12 @@ export class CoreSitePluginsPluginContentComponent implements OnInit, DoCheck {
         let success = false;
 
         try {
+            if (this.content === undefined) {
+                // A page can be opened by its address. The plug-in's texts, styles and `init` method come first.
+                await untilSitePluginsLoaded();
+                this.initResult = CoreSitePlugins.getInitResult(this.component, this.method, this.initResult);
+            }
+
             const result = await CoreSitePlugins.getContent(this.component, this.method, this.args, preSets);
             if (this.latestFetch !== fetch) {
                 return;
