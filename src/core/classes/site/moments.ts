@@ -44,7 +44,8 @@ export class AnswerMoments {
      */
     private readonly known = new Map<string, Set<number>>();
 
-    constructor(private readonly clock: SiteClock) {}
+    /** @param site Which clock is the site's follows from its address, and that can change. */
+    constructor(private readonly site: { readonly clock: SiteClock }) {}
 
     /** Remembers the moments in a response of a component. */
     learn(answer: unknown, component?: string | null): Found {
@@ -61,7 +62,7 @@ export class AnswerMoments {
     /** @param age Milliseconds since the response was cached. */
     isOutdated(answer: unknown, age: number, component?: string | null): boolean {
         const { moments, isClosed } = this.learn(answer, component);
-        const now = this.clock.now() / 1000;
+        const now = this.site.clock.now() / 1000;
         const seconds = age / 1000;
         const since = now - seconds - SITE_TIME_TOLERANCE;
 

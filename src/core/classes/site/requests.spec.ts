@@ -112,6 +112,20 @@ describe('requests of a site', () => {
         expect(await read()).toEqual(JSON.parse(dates));
     });
 
+    it.each([10, -10])('ask again once a date has passed on the site, on a device %i minutes ahead', async minutes => {
+        const start = Date.now();
+        vi.spyOn(site.clock, 'now').mockImplementation(() => Date.now() - minutes * 60_000);
+        const timeclose = Math.round(site.clock.now() / 1000) + 60;
+        server.functions.closing = () => ({ count: ++count, timeclose });
+        const read = () => site.read('closing', { test }, { updateFrequency: CoreSite.FREQUENCY_RARELY });
+
+        await read();
+        vi.spyOn(Date, 'now').mockReturnValue(start + 30_000);
+        expect(await read()).toMatchObject({ count: 1 });
+        vi.mocked(Date.now).mockReturnValue(start + 90_000);
+        expect(await read()).toMatchObject({ count: 2 });
+    });
+
     it("ask again about an activity once a date of the activity's record has passed", async () => {
         const start = Date.now();
         server.functions.lessons = () => ({ lessons: [{ deadline: Math.round(start / 1000) + 60 }] });

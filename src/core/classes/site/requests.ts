@@ -87,7 +87,7 @@ export class SiteRequests {
         private readonly cache: SiteCache,
     ) {
         this.calls = new SiteCalls(site);
-        this.moments = new AnswerMoments(site.clock);
+        this.moments = new AnswerMoments(site);
     }
 
     /** @param askSite Replaces the usual call with the user's token. */
