@@ -4,7 +4,7 @@ import { cpSync, existsSync, readdirSync, readFileSync, statSync, utimesSync, wr
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { brandApp } from './brand';
-import { findMistakes, readConfiguration } from './configuration';
+import { checkConfiguration, readConfiguration } from './configuration';
 import { findFiles, ROOT } from './files';
 import { generate } from './generate';
 import { joinStartScripts } from './join-scripts';
@@ -48,15 +48,11 @@ export const BUILD_SETTINGS = { NG_BUILD_OPTIMIZE_CHUNKS: '1' };
 
 /** Builds the app for production, unless the last build is newer than everything it is made of. */
 export async function build(): Promise<void> {
+    checkConfiguration();
     await generate();
 
     if (isFresh()) {
         return;
-    }
-
-    const mistakes = findMistakes(readConfiguration());
-    if (mistakes.length) {
-        throw new Error(`src/assets/config.json can't work:\n${mistakes.join('\n')}`);
     }
 
     const start = new Date();

@@ -12,7 +12,6 @@ export type GeneratedFiles = Record<string, string>;
  */
 export async function generate(folder = join(ROOT, 'generated')): Promise<void> {
     const names = new Set<string>();
-
     for (const path of findFiles('tools/generate', '.ts')) {
         if (path.endsWith('.test.ts')) {
             continue;

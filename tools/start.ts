@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { SITES, startSite } from '../demo-site/server';
 import { STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { build } from './build';
+import { checkConfiguration } from './configuration';
 import { ROOT } from './files';
 import { generate } from './generate';
 import { APP_PORT, FRAMES_PORT, OLD_SITE_PORT, serveApp, serveFrames, SITE_PORT } from './serve';
@@ -15,6 +16,8 @@ import { APP_PORT, FRAMES_PORT, OLD_SITE_PORT, serveApp, serveFrames, SITE_PORT 
  *     npm run dev        builds again and reloads the page when a file changes
  */
 const isWatching = process.argv.includes('--watch');
+
+checkConfiguration();
 
 try {
     const site = await startSite({ ...SITES.college, hasPlugins: true }, SITE_PORT);
