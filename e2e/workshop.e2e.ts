@@ -131,6 +131,7 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     const submission = page.locator('page-addon-mod-workshop-submission');
     const assessment = page.locator('addon-mod-workshop-assessment-strategy');
 
+    await page.clock.install({ time: Date.now() });
     // Straight to the form, as after the app was closed: then there is no page to go back to.
     await app.openAs('student', `${FIELD_BOOK}/0/edit`);
     await page.getByRole('textbox', { name: 'Title' }).fill('Frogs & toads');
@@ -142,6 +143,11 @@ test('A teacher moves workshops on while a learner writes: nothing is lost, and 
     await app.open(FIELD_BOOK);
     await expect(index.getByText('Assessment phase')).toBeVisible();
     await expect(index.getByRole('button', { name: 'Edit your work' })).toHaveCount(0);
+
+    // The page stays open.
+    site.rows(workshops).get(2).phase = AddonModWorkshopPhase.PHASE_EVALUATION;
+    await page.clock.fastForward(60_000);
+    await expect(index.getByText('Grading evaluation phase')).toBeVisible();
 
     await app.open(POEMS);
     await index.getByText('Mud', { exact: true }).click();

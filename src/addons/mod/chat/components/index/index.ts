@@ -1,4 +1,5 @@
 import { Component } from '@angular/core';
+import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreLoadingComponent } from '@core/components/loading/loading';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
@@ -37,9 +38,14 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
     }
 
     protected override async fetchContent(): Promise<ShowContent> {
-        const chat = await AddonModChat.getActivity(this.courseId, this.module.id);
+        let chat = await AddonModChat.getActivity(this.courseId, this.module.id);
+        if (chat.schedule && getSecondsLeft(chat) <= 0) {
+            // The site names the next session some minutes after one has begun.
+            const readingStrategy = ReadingStrategy.PREFER_NETWORK;
+            chat = await AddonModChat.getActivity(this.courseId, this.module.id, { readingStrategy });
+        }
         const { chattime = 0, schedule } = chat;
-        const seconds = chattime - CoreTimeUtils.timestamp();
+        const seconds = getSecondsLeft(chat);
 
         return () => {
             this.chat = chat;
@@ -52,3 +58,5 @@ export class AddonModChatIndexComponent extends CoreCourseModuleMainActivityComp
         };
     }
 }
+
+const getSecondsLeft = ({ chattime = 0 }: ChatRecord): number => chattime - CoreTimeUtils.timestamp();

@@ -2,6 +2,7 @@ import { Component, type OnDestroy, type OnInit } from '@angular/core';
 import type { Subscription } from 'rxjs';
 import type { ShowContent } from '@core/classes/loader/loader';
 import { CorePages } from '@core/classes/loader/pages';
+import { CorePolling } from '@core/classes/polling';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { CoreGroupSelectorComponent } from '@core/components/group-selector/group-selector';
 import { CoreLoadErrorComponent } from '@core/components/load-error/load-error';
@@ -51,6 +52,9 @@ import { AddonModWorkshopSync } from '../../services/workshop-sync';
 import { AddonModWorkshopPhaseComponent } from '../phase-info/phase-info';
 
 const { PHASE_ASSESSMENT, PHASE_CLOSED, PHASE_SETUP, PHASE_SUBMISSION } = AddonModWorkshopPhase;
+
+/** Milliseconds between two looks at the workshop's phase. */
+const PHASE_INTERVAL = 30_000;
 
 interface ShownReview extends WorkshopReview {
     /** It is on the device only. */
@@ -131,6 +135,9 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
     private changeObserver?: ListenerHandle;
     private resumes?: Subscription;
 
+    /** Teachers move a workshop on at any time. The site itself does so some minutes after a date. */
+    private readonly polling = new CorePolling(() => this.followPhase(), PHASE_INTERVAL);
+
     protected get hasBegun(): boolean {
         return !!this.workshop && this.workshop.phase > PHASE_SETUP;
     }
@@ -167,19 +174,10 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
 
     override async ngOnInit(): Promise<void> {
         const loading = super.ngOnInit();
-        // What is on the device may be of an earlier phase: a teacher moves the workshop on at any time.
-        const newest = ignoreErrors(
-            AddonModWorkshop.getWorkshop(this.courseId, this.module.id, {
-                readingStrategy: ReadingStrategy.ONLY_NETWORK,
-            }),
-        );
+        const phase = this.readPhase();
         await loading;
-        const phase = (await newest)?.phase;
-        // The newest phase may have come in time, and what the user may do be stored from before.
-        const stored = [this.workshop?.phase, this.phases.find(({ active }) => active)?.code];
-        if (phase && stored.some(known => known !== undefined && known !== phase) && !this.isDestroyed) {
-            await this.refreshContent(false);
-        }
+        await this.followPhase(phase);
+        this.polling.begin();
     }
 
     override ngOnDestroy(): void {
@@ -289,6 +287,29 @@ export class AddonModWorkshopIndexComponent extends CoreCourseModuleMainActivity
                 : 0;
             this.dataRetrieved.emit(workshop);
         };
+    }
+
+    /** Asks the site: what is on the device may be of an earlier phase. */
+    private async readPhase(): Promise<AddonModWorkshopPhase | undefined> {
+        const readingStrategy = ReadingStrategy.ONLY_NETWORK;
+        const workshop = await ignoreErrors(
+            AddonModWorkshop.getWorkshop(this.courseId, this.module.id, { readingStrategy }),
+        );
+
+        return workshop?.phase;
+    }
+
+    /** Loads again if the workshop is in another phase than the one on the screen. Resolves with whether it is. */
+    private async followPhase(reading = this.readPhase()): Promise<boolean> {
+        const phase = await reading;
+        // The newest phase may have come in time, and what the user may do be stored from before.
+        const shown = [this.workshop?.phase, this.phases.find(({ active }) => active)?.code];
+        const isOther = !!phase && shown.some(known => known !== undefined && known !== phase);
+        if (isOther && !this.isDestroyed) {
+            await this.refreshContent(false);
+        }
+
+        return isOther;
     }
 
     /** The lists are of use without them. */
