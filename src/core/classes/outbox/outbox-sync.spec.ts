@@ -47,7 +47,7 @@ describe('work that waits to be sent', () => {
     const tables = [
         {
             name: 'posts',
-            columns: ['topic', 'created', 'content'].map(name => ({ name })),
+            columns: [{ name: 'topic', type: 'INTEGER' as const }, { name: 'created' }, { name: 'content' }],
             primaryKeys: ['topic', 'created'],
         },
         { name: 'votes', columns: ['topic', 'area', 'value'].map(name => ({ name })), primaryKeys: ['topic', 'area'] },
@@ -300,6 +300,15 @@ describe('work that waits to be sent', () => {
         sendPost = async ({ content }) => void site.push(content);
         await new TalkSync().syncItem(5);
         expect(site).toEqual(['Never arrived']);
+    });
+
+    test('A row is sent at once and found again if its ids are passed as texts', async () => {
+        await write('Before', 1);
+        const row = await store(posts, { topic: '5' as unknown as number, created: 2, content: 'Hello' });
+
+        expect(await sync.hasWork('5')).toBe(true);
+        expect(await sync.deliver(posts, row)).toBe(true);
+        expect(site).toEqual(['Before', 'Hello']);
     });
 
     test('The same text written again is new work', async () => {

@@ -35,7 +35,7 @@ import {
 import { isUnreachable, SendAttempts } from './send-attempts';
 import { inTurn } from './turns';
 import { findNewerWork, rememberMadeVersion } from './versions';
-import { getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
+import { belongsTo, getName, getTarget, getText, isOwn, type WaitingRow } from './waiting-row';
 
 /** Work whose deadline is less than this many seconds away is retried every few seconds. */
 const DEADLINE_WINDOW = 600;
@@ -229,7 +229,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     async hasWork(syncId: string | number, siteId = CoreSites.getCurrentSiteId()): Promise<boolean> {
-        return (await this.getRows(siteId)).some(({ item }) => item.syncId === syncId);
+        return (await this.getRows(siteId)).some(({ item }) => belongsTo(item, syncId));
     }
 
     /** Asks the site for newer work that the refused rows would replace or act on. Resolves with the first conflict. */
@@ -338,12 +338,12 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
         do {
             const takenBack = await this.sendAttempts.getTakenBack(this.outboxes, siteId);
             await this.sendAttempts.takeBackAll(
-                takenBack.filter(({ item }) => item.syncId === syncId),
+                takenBack.filter(({ item }) => belongsTo(item, syncId)),
                 siteId,
             );
 
             rows = (await this.getRows(siteId)).filter(
-                ({ item, row }) => item.syncId === syncId && !tried.has(JSON.stringify(row)),
+                ({ item, row }) => belongsTo(item, syncId) && !tried.has(JSON.stringify(row)),
             );
             rows.forEach(({ row }) => tried.add(JSON.stringify(row)));
 
@@ -513,7 +513,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
             ? (await this.getRows(siteId)).filter(
                   other =>
                       other.outbox.isOrdered &&
-                      other.item.syncId === item.syncId &&
+                      belongsTo(other.item, item.syncId) &&
                       other.item.whole === item.whole &&
                       !(other.outbox === outbox && isSameRow(row, other.row)),
               )
@@ -639,7 +639,7 @@ export class CoreOutboxSyncProvider<Result extends SyncResult = SyncResult> exte
     }
 
     private getDeliveries(syncId: string | number, siteId: string): Delivery[] {
-        return [...this.deliveries].filter(delivery => delivery.siteId === siteId && delivery.syncId === syncId);
+        return [...this.deliveries].filter(delivery => delivery.siteId === siteId && belongsTo(delivery, syncId));
     }
 
     private findDelivery({ outbox, row, item }: WaitingRow<Result>, siteId: string): Delivery | undefined {

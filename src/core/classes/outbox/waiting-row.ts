@@ -13,6 +13,10 @@ export interface WaitingRow<Result extends SyncResult> {
     sent?: { newId?: number };
 }
 
+/** Whether a row or a delivery belongs to the item with this id. Plug-ins pass ids as texts, and tables return numbers. */
+export const belongsTo = ({ syncId }: Pick<OutboxItem, 'syncId'>, id: string | number): boolean =>
+    String(syncId) === String(id);
+
 /** Whether the item belongs to the account's user. */
 export const isOwn = ({ userId }: OutboxItem, site: CoreSite): boolean =>
     userId === undefined || userId === site.getUserId();
