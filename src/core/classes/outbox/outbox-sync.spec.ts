@@ -255,6 +255,21 @@ describe('work that waits to be sent', () => {
         expect([site, await getWaiting()]).toEqual([['Hello'], []]);
     });
 
+    test('A change of the connection delays a row no longer than its own request could still arrive', async () => {
+        const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(0);
+        vi.spyOn(CoreNetwork.instance, 'hasChanged').mockReturnValue(true);
+        await write('Never arrived');
+        sendPost = async () => cut();
+        await expect(sync.syncItem(5)).rejects.toThrow('Cut off');
+
+        sendPost = async ({ content }) => void site.push(content);
+        sinceStart.mockReturnValue(29_000);
+        await expect(sync.syncItem(5)).rejects.toThrow(CoreSyncBlockedError);
+        sinceStart.mockReturnValue(30_000);
+        await sync.syncItem(5);
+        expect(site).toEqual(['Never arrived']);
+    });
+
     test('A row is not sent again right after its request has timed out', async () => {
         const timeout = CoreWS.getRequestTimeout();
         const sinceStart = vi.spyOn(performance, 'now').mockReturnValue(0);

@@ -44,8 +44,8 @@ const LONGEST_REQUEST = 600_000;
  * - The user took the row back, that is, deleted it after it was sent. The site's record is deleted too.
  */
 export class SendAttempts<Result extends SyncResult> {
-    /** When requests have timed out, in milliseconds since the app's start, by their rows in JSON. */
-    private readonly timeouts = new Map<string, number>();
+    /** When requests have failed, in milliseconds since the app's start, by their rows in JSON. */
+    private readonly failures = new Map<string, { time: number; isTimeout: boolean }>();
 
     /** @param sync Stores the warning about a row that could not be taken back. */
     constructor(
@@ -99,9 +99,8 @@ export class SendAttempts<Result extends SyncResult> {
                 ? ({ ...(await outbox.change?.(row, siteId, id)), newId: id } as Partial<Result>)
                 : await outbox.send(row, siteId, compare);
         } catch (error) {
-            if (performance.now() - start >= CoreWS.getRequestTimeout()) {
-                this.timeouts.set(JSON.stringify(row), performance.now());
-            }
+            const time = performance.now();
+            this.failures.set(JSON.stringify(row), { time, isTimeout: time - start >= CoreWS.getRequestTimeout() });
 
             throw error;
         }
@@ -191,16 +190,20 @@ export class SendAttempts<Result extends SyncResult> {
     }
 
     private mayStillArrive(attempt: SendAttempt, clock: SiteClock): boolean {
-        const age = getAge(attempt, clock);
+        const { row, start, sentAt = 0 } = attempt;
         const now = performance.now();
-        if (attempt.start !== performance.timeOrigin) {
+        if (start !== performance.timeOrigin) {
             // The request ended with the previous run of the app, at the latest.
-            return age < LONGEST_REQUEST && now < PROCESSING_TIME;
+            return getAge(attempt, clock) < LONGEST_REQUEST && now < PROCESSING_TIME;
         }
 
+        const failure = this.failures.get(JSON.stringify(row));
+
+        // Later changes of the connection don't matter: on an unsteady line, the row would never be sent.
         return (
-            now - (this.timeouts.get(JSON.stringify(attempt.row)) ?? -Infinity) < PROCESSING_TIME ||
-            CoreNetwork.hasChanged(Math.min(age, PROCESSING_TIME))
+            !!failure &&
+            now - failure.time < PROCESSING_TIME &&
+            (failure.isTimeout || CoreNetwork.hasChanged(now - sentAt))
         );
     }
 
