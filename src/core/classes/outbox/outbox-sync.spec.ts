@@ -100,6 +100,11 @@ describe('work that waits to be sent', () => {
         return row;
     };
     const write = (content: string, created = 1, topic = 5): Promise<Post> => store(posts, { topic, created, content });
+    /** Does what an update of the app does that stores more in a table. The test's end undoes it. */
+    const addColumn = async (): Promise<void> => {
+        await db.execute('ALTER TABLE posts ADD COLUMN mood INTEGER DEFAULT 1');
+        onTestFinished(async () => void (await db.execute('ALTER TABLE posts DROP COLUMN mood')));
+    };
     const jobs: CoreOutboxJobService[] = [];
     const makeJob = (pauses: number[] = []): CoreOutboxJobService => {
         const job = Object.assign(new CoreOutboxJobService(), { pauses });
@@ -418,6 +423,7 @@ describe('work that waits to be sent', () => {
             change: ({ content }, _siteId, id) => sendPage(() => ((records[id - 1] = content), id)),
             takeBack: async (_row, _siteId, id) => void (records[id - 1] = undefined),
         };
+        const { send } = pages;
         const syncAll = (): Promise<unknown> =>
             Object.assign(new TalkSync(), { outboxes: [pages] })
                 .syncItem(5)
@@ -507,8 +513,38 @@ describe('work that waits to be sent', () => {
                 },
                 [],
             ],
+            [
+                'left alone by an update of the app after its acknowledgement was lost',
+                async () => {
+                    isCut = true;
+                    await syncAll();
+                    await addColumn();
+                },
+                ['First'],
+            ],
+            [
+                'lost before an update of the app, and its acknowledgement after it',
+                async () => {
+                    pages.send = async () => cut();
+                    await syncAll();
+                    await addColumn();
+                    pages.send = send;
+                    isCut = true;
+                    await syncAll();
+                },
+                ['First'],
+            ],
+            [
+                'changed after an update of the app, whose acknowledgement was lost before it',
+                async () => {
+                    isCut = true;
+                    await syncAll();
+                    await addColumn();
+                    await write('Second');
+                },
+                ['Second'],
+            ],
         ])('%s, the site ends up with exactly what the user left', async (_, act, expected) => {
-            const { send } = pages;
             await write('First');
             await act();
 
@@ -657,17 +693,23 @@ describe('work that waits to be sent', () => {
             await waitUntilTold();
         });
 
-        test('it stays refused when an update of the app adds columns to its table', async () => {
+        test('it stays refused after an update of the app that adds a column, until the user saves or deletes it', async () => {
             const post = await write('jokes');
+            await write('rumours', 2);
             await sync.syncItem(5);
-            await waitUntilTold();
-            const older = JSON.stringify({ topic: post.topic, created: post.created });
-            await db.updateRecords(REFUSED_WORK_TABLE, { row: older }, { source: 'posts' });
+            await vi.waitFor(() => expect(showNews).toHaveBeenCalled());
+            await addColumn();
             sendPost = async ({ content }) => void site.push(content);
             await sync.syncItem(5);
-
             expect(site).toEqual([]);
             expect(await CoreRefusedWork.getReason('posts', post, siteId)).toBe('No jokes');
+
+            // What the user has changed may be in the new column alone.
+            expect(await sync.deliver(posts, await store(posts, { ...post, mood: 2 } as Post))).toBe(true);
+            const [rumours] = await db.getAllRecords<Post>('posts');
+            await sync.discard('posts', rumours, siteId);
+            expect([site, await getWaiting()]).toEqual([['jokes'], []]);
+            expect(await db.countRecords(REFUSED_WORK_TABLE)).toBe(0);
         });
 
         test('while the caller is waiting, only the caller receives the refusal', async () => {

@@ -61,7 +61,6 @@ export async function sortOut<Row extends object>(
     rows: Row[],
 ): Promise<{ waiting: Row[]; refused: Row[] }> {
     const works = rows.length ? await db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table }) : [];
-    // Compare only the recorded columns: an update of the app may have added columns since the refusal.
     const refusedRows = works.map(work => JSON.parse(work.row) as object);
     const isRefused = (row: Row): boolean => refusedRows.some(refused => isSameRow(refused, row));
 
@@ -77,10 +76,15 @@ export async function hasWaitingRows(db: SQLiteDB, places: WaitingRows): Promise
     return !!first && (await getWaitingRows(db, places)).length > 0;
 }
 
-/** Whether `stored`, as read from the database, has the values of `row`. Extra columns and types are ignored. */
-export function isSameRow(row: object, stored: object): boolean {
-    return Object.entries(row).every(
-        ([column, value]) => toText(value) === toText((stored as Record<string, unknown>)[column]),
+/**
+ * Whether two copies of a row have the same values. Types are ignored, and so are columns that only one copy has: an update of
+ * the app may have added them since the other copy was stored.
+ */
+export function isSameRow(one: object, other: object): boolean {
+    const values = other as Record<string, unknown>;
+
+    return Object.entries(one).every(
+        ([column, value]) => !(column in values) || toText(value) === toText(values[column]),
     );
 }
 
@@ -89,26 +93,25 @@ export function isSameRow(row: object, stored: object): boolean {
  * or the site has refused a row that it builds on.
  */
 export async function isWaiting(db: SQLiteDB, { table }: AnyOutbox, row: object): Promise<boolean> {
-    const [rows, refusals] = await Promise.all([
-        db.countRecords(table, row),
-        db.countRecords(REFUSED_WORK_TABLE, { source: table, row: JSON.stringify(row) }),
-    ]);
+    const { waiting } = await sortOut(db, table, await db.getRecords(table, row));
 
-    return rows > 0 && !refusals;
+    return waiting.length > 0;
 }
 
-/** Records that a request for the row is about to start. */
+/** Records that a request for the row is about to start. Replaces the record of an earlier request. */
 export async function recordSendAttempt(db: SQLiteDB, outbox: AnyOutbox, row: object, clock: SiteClock): Promise<void> {
     const { isSure: isExact } = clock;
     // `timeOrigin` only identifies this run of the app. It isn't used as a time.
     const details = { isExact, start: performance.timeOrigin, sentAt: performance.now() };
 
-    await db.insertRecord(SYNC_TABLE_NAME, {
+    const { sql, params } = db.getSqlInsertQuery(SYNC_TABLE_NAME, {
         component: getAttemptsComponent(outbox),
         id: JSON.stringify(row),
         time: clock.getEarliest(),
         warnings: JSON.stringify(details),
     });
+
+    await db.executeBatch([deleteAttempt(outbox, await getAttemptKey(db, outbox, row)), [sql, params]]);
 }
 
 /**
@@ -264,9 +267,9 @@ export async function markAsRefused(
                     SELECT ${columns.map(() => '?').join()} WHERE EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
                     [...Object.values(record), ...params],
                 ],
-                deleteAttempt(outbox, row),
+                deleteAttempt(outbox, await getAttemptKey(db, outbox, row)),
                 // Stop tracking earlier versions too: a version that has reached the site stays there unchanged.
-                ...earlier.map(version => deleteAttempt(outbox, version.row)),
+                ...earlier.map(version => deleteAttempt(outbox, JSON.stringify(version.row))),
             ];
         }),
     );
@@ -292,7 +295,15 @@ export async function settleRow(
     const { sql: select, params } = db.whereClause(row);
     const attemptsComponent = getAttemptsComponent(outbox);
     const change = outbox.settle?.(isAccepted);
-    const earlier = await getOtherVersions(db, outbox, row);
+    const [attemptKey, earlier, refused] = await Promise.all([
+        getAttemptKey(db, outbox, row),
+        getOtherVersions(db, outbox, row),
+        db.getRecords<RefusedWork>(REFUSED_WORK_TABLE, { source: table }),
+    ]);
+    const refusalKey = getKey(
+        refused.map(work => JSON.parse(work.row) as object),
+        row,
+    );
 
     const before = [
         ...warnings.map((warning): SqlStatement => [
@@ -305,14 +316,14 @@ export async function settleRow(
             [component, syncId, JSON.stringify([warning]), ...params],
         ]),
         ...(followsVersions(outbox)
-            ? settleAttempt(outbox, row, [select, params], newId)
-            : [deleteAttemptIfUnchanged(outbox, row, [select, params])]),
+            ? settleAttempt(outbox, attemptKey, [select, params], newId)
+            : [deleteAttemptIfUnchanged(outbox, attemptKey, [select, params])]),
     ];
     const results = await db.executeBatch([
         ...before,
         [`${change ? `UPDATE ${table} SET ${change}` : `DELETE FROM ${table}`} WHERE ${select}`, params],
-        [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, JSON.stringify(row)]],
-        ...earlier.map(version => deleteAttempt(outbox, version.row)),
+        [`DELETE FROM ${REFUSED_WORK_TABLE} WHERE source = ? AND row = ?`, [table, refusalKey]],
+        ...earlier.map(version => deleteAttempt(outbox, JSON.stringify(version.row))),
         ...(followsVersions(outbox) ? [] : [deleteSupersededAttempts(outbox)]),
         ...(newId ? recordSentId(`sent ${table}`, syncId, newId, attemptsComponent) : []),
         ...(isAccepted && target ? rememberAccepted(outbox, row, target) : []),
@@ -330,21 +341,19 @@ export const followsVersions = ({ isVersionOf, takeBack }: AnyOutbox): boolean =
  */
 function settleAttempt(
     outbox: AnyOutbox,
-    row: object,
+    key: string,
     condition: [sql: string, params: SqlValue[]],
     newId?: number,
 ): SqlStatement[] {
-    const key = [getAttemptsComponent(outbox), JSON.stringify(row)];
-
     return newId
         ? [
-              deleteAttemptIfUnchanged(outbox, row, condition),
+              deleteAttemptIfUnchanged(outbox, key, condition),
               [
                   `UPDATE ${SYNC_TABLE_NAME} SET warnings = ? WHERE component = ? AND id = ?`,
-                  [JSON.stringify({ newId }), ...key],
+                  [JSON.stringify({ newId }), getAttemptsComponent(outbox), key],
               ],
           ]
-        : [deleteAttempt(outbox, row)];
+        : [deleteAttempt(outbox, key)];
 }
 
 /** Deletes the send attempts of edited or deleted rows, once the outbox has no rows left. */
@@ -354,9 +363,21 @@ export const deleteSupersededAttempts = (outbox: AnyOutbox): SqlStatement => [
     [getAttemptsComponent(outbox)],
 ];
 
-const deleteAttempt = (outbox: AnyOutbox, row: object): SqlStatement => [
+/**
+ * Returns the key of a row's send attempt or refusal, which is the row in JSON as it was then: an update of the app may have
+ * added columns to the table since.
+ *
+ * @param recorded The rows of all send attempts or refusals.
+ */
+const getKey = (recorded: object[], row: object): string =>
+    JSON.stringify(recorded.find(other => isSameRow(other, row)) ?? row);
+
+const getAttemptKey = async (db: SQLiteDB, outbox: AnyOutbox, row: object): Promise<string> =>
+    getKey(await getAttemptedRows(db, outbox), row);
+
+const deleteAttempt = (outbox: AnyOutbox, key: string): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?`,
-    [getAttemptsComponent(outbox), JSON.stringify(row)],
+    [getAttemptsComponent(outbox), key],
 ];
 
 /**
@@ -365,12 +386,12 @@ const deleteAttempt = (outbox: AnyOutbox, row: object): SqlStatement => [
  */
 const deleteAttemptIfUnchanged = (
     outbox: AnyOutbox,
-    row: object,
+    key: string,
     [select, params]: [sql: string, params: SqlValue[]],
 ): SqlStatement => [
     `DELETE FROM ${SYNC_TABLE_NAME} WHERE component = ? AND id = ?
     AND EXISTS (SELECT 1 FROM ${outbox.table} WHERE ${select})`,
-    [getAttemptsComponent(outbox), JSON.stringify(row), ...params],
+    [getAttemptsComponent(outbox), key, ...params],
 ];
 
 /**

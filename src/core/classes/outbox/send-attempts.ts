@@ -139,10 +139,9 @@ export class SendAttempts<Result extends SyncResult> {
         siteId: string,
     ): Promise<WaitingRow<Result>[]> {
         const attempted = outbox.isOnSite ? await getAttemptedRows(await CoreSites.getSiteDb(siteId), outbox) : [];
-        const keys = new Set(attempted.map(row => JSON.stringify(row)));
 
-        return rows.filter(
-            ({ row }) => keys.has(JSON.stringify(row)) || attempted.some(earlier => outbox.isVersionOf?.(row, earlier)),
+        return rows.filter(({ row }) =>
+            attempted.some(earlier => isSameRow(earlier, row) || outbox.isVersionOf?.(row, earlier)),
         );
     }
 
@@ -214,7 +213,7 @@ export class SendAttempts<Result extends SyncResult> {
     ): Promise<SendAttempt | undefined> {
         const site = await CoreSites.getSite(siteId);
         const attempted = outbox.isOnSite ? await getSendAttempts(site.getDb(), outbox) : [];
-        const attempt = attempted.find(other => JSON.stringify(other.row) === JSON.stringify(row));
+        const attempt = attempted.find(other => isSameRow(other.row, row));
 
         // Earlier versions of the app recorded the device's time. Convert it to the site's time.
         return attempt && !attempt.start && !attempt.newId
