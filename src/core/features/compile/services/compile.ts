@@ -41,7 +41,10 @@ export class CoreCompileProvider {
         const parts = [...(await getTemplateParts(template)), ...extraImports];
 
         try {
-            compileTemplate(componentClass, template, parts, providers);
+            const unknownNames = compileTemplate(componentClass, template, parts, providers);
+            if (unknownNames.length) {
+                this.logger.warn('A template has elements or inputs that do not exist:', unknownNames.join(', '));
+            }
 
             return componentClass;
         } catch (error) {

@@ -3,6 +3,7 @@ import '@angular/compiler';
 import { NO_ERRORS_SCHEMA, type Provider, type Type, ViewEncapsulation } from '@angular/core';
 import type { TemplateParts } from '../template-parts';
 import { INSTRUCTIONS } from './instructions';
+import { type DirectiveDefinition, findUnknownNames } from './unknown-names';
 
 /** What the framework has noted of a component, a directive or a pipe. */
 interface Definition {
@@ -12,8 +13,8 @@ interface Definition {
 }
 
 interface CompiledType {
-    ɵcmp?: unknown;
-    ɵdir?: unknown;
+    ɵcmp?: DirectiveDefinition;
+    ɵdir?: DirectiveDefinition;
     ɵpipe?: unknown;
     ɵfac?: () => unknown;
 }
@@ -32,13 +33,14 @@ const SOURCE_URL = 'ng:///template.html';
  * that was compiled before, the decorator would bring its whole machinery to the first page.
  *
  * @param parts What the template may use. Modules stand for nothing: their parts have to be named.
+ * @returns The elements and inputs of the template that don't exist.
  */
 export function compileTemplate<T extends object>(
     componentClass: Type<T>,
     template: string,
     parts: TemplateParts,
     providers: Provider[],
-): void {
+): string[] {
     const definition = compiler.compileComponent(INSTRUCTIONS, SOURCE_URL, {
         name: 'CompiledComponent',
         type: componentClass,
@@ -66,12 +68,15 @@ export function compileTemplate<T extends object>(
         exportAs: null,
     });
     const types = [...new Set(flatten(parts))] as CompiledType[];
+    const directives = types.map(({ ɵcmp, ɵdir }) => ɵcmp ?? ɵdir).filter(directive => !!directive);
 
     // Elements that nobody knows are plain markup.
     definition.schemas = [NO_ERRORS_SCHEMA];
-    definition.directiveDefs = () => types.map(({ ɵcmp, ɵdir }) => ɵcmp ?? ɵdir).filter(Boolean);
+    definition.directiveDefs = () => directives;
     definition.pipeDefs = () => types.map(({ ɵpipe }) => ɵpipe).filter(Boolean);
     Object.assign(componentClass, { ɵcmp: definition, ɵfac: () => new componentClass() });
+
+    return findUnknownNames(template, directives);
 }
 
 function flatten(parts: TemplateParts): Type<unknown>[] {
