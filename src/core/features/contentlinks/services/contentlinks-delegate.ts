@@ -7,10 +7,7 @@ import { makeSingleton } from '@core/singletons/singletons';
 
 type LinkParams = Record<string, string>;
 
-/** An activity whose type nobody knows may be one of a plug-in that is still on its way. */
-const ACTIVITY = /\/mod\/\w+\/(index|view)\.php/;
-
-/** How long a link waits for it, in milliseconds. */
+/** How long a link that nobody recognises waits for the site's plug-ins, in milliseconds. */
 const SLOW_PLUGINS = 10_000;
 
 /** Recognises some of the site's addresses and opens the app's own screens for them. */
@@ -100,7 +97,7 @@ export class CoreContentLinksDelegateService {
         const siteIds = await CoreSites.getSiteIdsFromUrl(url, true, username);
         const { size } = this.handlers;
         const actions = await this.findActions(siteIds, url, courseId, data);
-        if (actions.length || !ACTIVITY.test(url) || !siteIds.some(siteId => CoreSites.isCurrentSite(siteId))) {
+        if (actions.length || !siteIds.some(siteId => CoreSites.isCurrentSite(siteId))) {
             return actions;
         }
 
