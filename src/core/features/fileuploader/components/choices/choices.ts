@@ -49,14 +49,15 @@ export class CoreFileUploaderChoicesComponent implements OnInit {
         await this.finish(action(this.maxSize, this.upload, this.allowOffline, this.mimetypes));
     }
 
-    protected async treatFile({ treatFile }: UploadHandlerData, event: Event): Promise<void> {
+    protected async treatFile({ treatFile }: UploadHandlerData, row: HTMLElement, event: Event): Promise<void> {
         const input = event.target as HTMLInputElement;
         const file = input.files?.[0];
         // Or choosing the same file again would be no change.
         input.value = '';
 
         if (file && treatFile) {
-            await runAction(input, event, () =>
+            // The row shows that it is busy. The field in it has to stay invisible.
+            await runAction(row, event, () =>
                 this.finish(treatFile(file, this.maxSize, this.upload, this.allowOffline, this.mimetypes)),
             );
         }
