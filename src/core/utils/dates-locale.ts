@@ -125,7 +125,6 @@ function makeLazily<T extends object>(makers: { [Name in keyof T]: () => T[Name]
 
 function readMonths(locale: string, month: 'long' | 'short'): MonthNames {
     const formatAlone = new Intl.DateTimeFormat(locale, { month });
-    const formatBesideDay = new Intl.DateTimeFormat(locale, { month, day: 'numeric' });
     const dates = range(12).map(index => new Date(2001, index, 1));
     const alone = dates.map(date => formatAlone.format(date));
     if (month === 'short' && /^\d+$/.test(alone[0])) {
@@ -133,14 +132,22 @@ function readMonths(locale: string, month: 'long' | 'short'): MonthNames {
         return readMonths(locale, 'long');
     }
 
-    const besideDay = dates.map((date, index) => {
-        const name = getPart(formatBesideDay, date, 'month');
+    const readBeside = (part: 'day' | 'year'): string[] => {
+        const format = new Intl.DateTimeFormat(locale, { month, [part]: 'numeric' });
 
-        // A number lacks the word that follows it.
-        return /^\d*$/.test(name) ? alone[index] : name;
-    });
+        return dates.map((date, index) => {
+            const name = getPart(format, date, 'month');
 
-    return { alone, besideDay };
+            // A number lacks the word that follows it.
+            return /^\d*$/.test(name) ? alone[index] : name;
+        });
+    };
+    const besideDay = readBeside('day');
+    // Browsers write a Greek month alone as if it stood beside a day: "Μαΐου". Only with a year, they write "Μάιος". Short
+    // names have one form, and Czech ones would become long.
+    const isYearNeeded = month === 'long' && alone[0] === besideDay[0];
+
+    return { alone: isYearNeeded ? readBeside('year') : alone, besideDay };
 }
 
 function toTokens(locale: string, options: Intl.DateTimeFormatOptions): string {

@@ -24,6 +24,8 @@ describe('dates', () => {
         ['de', 'dddd, D. MMMM', 'Donnerstag, 29. Februar'],
         ['ru', 'D MMMM', '29 февраля'],
         ['ru', 'MMMM YYYY', 'февраль 2024'],
+        ['el', 'MMMM YYYY', 'Φεβρουάριος 2024'],
+        ['el', 'D MMMM', '29 Φεβρουαρίου'],
         ['ja', 'MMMM LL', '2月 2024年2月29日'],
         ['fa', 'YYYY', '2024'],
         // Whose short months are numbers.
