@@ -1,6 +1,6 @@
 import { DestroyRef, inject } from '@angular/core';
 import { ActivatedRoute, type Params } from '@angular/router';
-import type { Subscription } from 'rxjs';
+import type { Observable, Subscription } from 'rxjs';
 import { CoreNavigator } from '@core/services/navigator';
 import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
@@ -205,9 +205,10 @@ export class CoreLoader<Choice extends object = object> {
      * and when the user returns to the page. Responses come from the cache as long as they are fresh. Not for forms, which would
      * be reset.
      *
-     * @param changes Pages with large responses pass `CorePlatform.resume`, to load only when the user returns.
+     * @param changes When to load. Pages with large responses pass something rarer, such as `CorePlatform.resume`, to load only
+     *     when the user returns.
      */
-    followTime(changes = CorePlatform.minutes): void {
+    followTime(changes: Observable<void> = CorePlatform.minutes): void {
         this.minutes ??= changes.subscribe(() => this.noticeTime());
     }
 
