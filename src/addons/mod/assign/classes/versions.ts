@@ -10,7 +10,7 @@ import type { AssignGradeForm } from './grade-form';
 
 // What people compare when somebody else was faster, as HTML.
 
-export function describeSubmission({ plugins = [] }: AssignSubmissionRecord): string {
+export function describeSubmission({ plugins = [] }: Pick<AssignSubmissionRecord, 'plugins'>): string {
     return plugins.map(plugin => getText(plugin) || describeFiles(getAssignPluginFiles(plugin))).join('');
 }
 

@@ -6,6 +6,7 @@ import { CoreFileUploader, type OfflineFilesSummary } from '@core/features/fileu
 import type { FileEntry } from '@core/native/file-system';
 import { CoreFile } from '@core/services/file';
 import type { FileItem } from '@core/services/file-helper';
+import { CoreFileSession } from '@core/services/file-session';
 import { CoreGroups } from '@core/services/groups';
 import { CoreSites } from '@core/services/sites';
 import { AddonModAssignSubmissionStatusValues } from '@core/site-protocol/assign';
@@ -16,9 +17,10 @@ import { AddonModAssign } from './assign';
 import { AddonModAssignOffline, type WorkInForm } from './assign-offline';
 import { AddonModAssignFeedbackDelegate } from './feedback-delegate';
 import { createEmptySubmission, getParticipantSubmissions } from './participants';
-import { confirmSubmission } from './submission-outbox';
+import { saveAtOnce } from './submission-outbox';
 import { isBlindMarking } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+import { addBeginnings, SUBMISSION_FIELDS } from './submission-parts';
 import type {
     AssignFeedbackRecord,
     AssignInputData,
@@ -62,15 +64,33 @@ export class AddonModAssignHelperProvider {
             isOnSite = await AddonModAssign.saveSubmission(
                 assign.id,
                 course,
-                prepare,
+                async () => {
+                    const stored = await AddonModAssignOffline.findSubmissionForForm(assign.id, undefined, siteId);
+
+                    return addBeginnings(await prepare(), submission, stored?.plugindata);
+                },
                 submission.timemodified,
                 !!submissiondrafts,
                 siteId,
             );
         } else {
             const pluginData = await prepare();
-            await confirmSubmission(assign, submission, pluginData, siteId);
-            await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
+            for (const plugin of getPlugins(submission)) {
+                const field = SUBMISSION_FIELDS[plugin.type];
+                if (
+                    field &&
+                    !(await AddonModAssignSubmissionDelegate.hasPluginDataChanged(
+                        assign,
+                        submission,
+                        plugin,
+                        inputData,
+                    ))
+                ) {
+                    delete pluginData[field];
+                }
+            }
+            const files = CoreFileSession.getFiles(ASSIGN_COMPONENT, String(inputData['files_filemanager']));
+            await saveAtOnce(assign, submission, pluginData, files, siteId);
         }
         this.clearSubmissionPluginTmpData(assign, submission, inputData);
 

@@ -1,7 +1,9 @@
 import { CoreCanceledError } from '@core/classes/errors/cancelederror';
 import { ReadingStrategy } from '@core/classes/site/types';
 import type { FileEntry } from '@core/native/file-system';
+import { CoreFileUploader } from '@core/features/fileuploader/services/fileuploader';
 import { CoreFile } from '@core/services/file';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreFileSession } from '@core/services/file-session';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
@@ -11,6 +13,7 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreTimeUtils } from '@core/services/utils/time';
 import { ASSIGN_WARNINGS } from '@core/site-protocol/assign';
 import { ignoreErrors } from '@core/utils/promises';
+import { valueIsFileEntry } from '@core/utils/values';
 import { CoreEvents } from '@core/singletons/events';
 import { useAccounts } from '../../../../testing/unit/account';
 import { offline } from '../../../../testing/unit/offline';
@@ -204,6 +207,15 @@ describe('Work on assignments that waits', () => {
         await openFiles(app);
         await signIn();
         await getAssign();
+
+        // Files of the site have their names as contents.
+        const upload = CoreFileUploader.uploadOrReuploadFiles.bind(CoreFileUploader.instance);
+        vi.spyOn(CoreFileUploader.instance, 'uploadOrReuploadFiles').mockImplementation(async (files, ...others) => {
+            const copy = async (file: FileItem): Promise<FileItem> =>
+                valueIsFileEntry(file) ? file : CoreFile.writeFile(`tmp/copies/${file.filename}`, file.filename ?? '');
+
+            return upload(await Promise.all(files.map(copy)), ...others);
+        });
     });
 
     beforeEach(() => {

@@ -2,9 +2,9 @@ import { CoreError } from '@core/classes/errors/error';
 import { CoreOutdatedWorkError, type Outbox } from '@core/classes/outbox/outbox';
 import { getAttemptedRows } from '@core/classes/outbox/rows';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { confirmVersion, describeFiles } from '@core/components/newer-version/newer-version';
-import type { OfflineFilesSummary } from '@core/features/fileuploader/services/fileuploader';
+import { confirmVersion } from '@core/components/newer-version/newer-version';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
+import type { FileItem } from '@core/services/file-helper';
 import { CoreRefusedWork } from '@core/services/refused-work';
 import { CoreSites } from '@core/services/sites';
 import { CoreTextUtils } from '@core/services/utils/text';
@@ -22,6 +22,7 @@ import type { AddonModAssignSyncResult } from './assign-sync';
 import { type StoredSubmission, SUBMISSIONS_TABLE } from './database/assign';
 import { getSubmissionObjectFromAttempt } from './rules';
 import { AddonModAssignSubmissionDelegate } from './submission-delegate';
+import { addBeginnings, describeResult, findConflicts, SUBMISSION_FIELDS, summarizeFiles } from './submission-parts';
 import type {
     AssignOfflineSubmissionRow,
     AssignPluginData,
@@ -36,6 +37,9 @@ import { getItem, getTexts, getAssign, getStatusOnSite, readAgain } from './stor
  * goes on from there, so that no file is uploaded twice.
  */
 const progress = new WeakMap<StoredSubmission, 'none' | 'saved' | 'submitted'>();
+
+/** The site's submission, with its texts as they were written, as `versions` has read it last for a row. */
+const latest = new WeakMap<StoredSubmission, AssignSubmissionRecord>();
 
 export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     table: SUBMISSIONS_TABLE,
@@ -55,20 +59,21 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     async send(row, siteId, compare) {
         const submission = readSubmission(row);
         const assign = await getAssign(row, siteId);
-        const hasFiles = !!submission.plugindata['files_filemanager'];
         let hasLostFiles = false;
 
         if ((progress.get(row) ?? 'none') === 'none') {
-            const pluginData = await prepareForSite(assign, submission, siteId);
+            const pluginData = await prepareForSite(assign, submission, siteId, latest.get(row));
 
-            if (hasFiles) {
-                // They have been uploaded meanwhile.
-                await compare();
-            }
             if (Object.keys(pluginData).length) {
-                await AddonModAssign.saveSubmissionOnline(assign.id, pluginData, siteId);
+                const readAgain = async (): Promise<AssignSubmissionRecord | undefined> => {
+                    await compare();
+
+                    return latest.get(row);
+                };
+                const completeData = await addUnchangedParts(assign, pluginData, latest.get(row), readAgain, siteId);
+                await AddonModAssign.saveSubmissionOnline(assign.id, completeData, siteId);
             }
-            hasLostFiles = hasFiles && !('files_filemanager' in pluginData);
+            hasLostFiles = !!submission.plugindata['files_filemanager'] && !('files_filemanager' in pluginData);
         }
         if (submission.submitted && assign.submissiondrafts) {
             await AddonModAssign.submitForGradingOnline(assign.id, !!submission.submissionstatement, siteId);
@@ -88,30 +93,43 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
         column: 'onlinetimemodified',
         isReadBack: true,
 
-        /** Another device can have changed it, or somebody in the team. */
+        /** Another device can have changed it, or somebody in the team. What the user has left alone follows them. */
         async read(row, siteId) {
+            latest.delete(row);
             const assign = await getAssign(row, siteId);
-            const onSite = getSubmissionObjectFromAttempt(assign, (await getStatusOnSite(row, siteId)).lastattempt);
-            const { plugindata } = readSubmission(row);
-            const hasData = Object.keys(plugindata).length > 0;
-            if (!onSite || (hasData && AddonModAssignHelper.isSubmissionEmpty(assign, onSite))) {
+            const { lastattempt } = await getStatusOnSite(row, siteId, false);
+            const onSite = getSubmissionObjectFromAttempt(assign, lastattempt);
+            if (!onSite) {
                 return undefined;
             }
+
+            latest.set(row, onSite);
+            const { plugindata, submitted } = readSubmission(row);
+            const hasData = Object.keys(plugindata).length > 0;
+            if (hasData && AddonModAssignHelper.isSubmissionEmpty(assign, onSite)) {
+                return undefined;
+            }
+
+            const { fields, hasRenewedFiles } = findConflicts(plugindata, onSite);
+            const isSentIn = (sent: AssignPluginData, field: string): boolean =>
+                field in sent || (field === 'files_filemanager' && hasRenewedFiles);
 
             return {
                 id: onSite.timemodified,
                 reason: Translate.instant('addon.mod_assign.warningsubmissionmodified'),
-                isWrittenBy: sent => canCompare(sent) && isSameSubmission(readSubmission(sent), onSite),
+                // Whoever submits a draft for grading submits all of it.
+                isHarmless: hasData && !(submitted && assign.submissiondrafts) && !fields.length,
+                isWrittenBy: sent =>
+                    canCompare(sent) &&
+                    fields.every(field => isSentIn(readSubmission(sent).plugindata, field)) &&
+                    isSameSubmission(readSubmission(sent), onSite),
                 async compare() {
-                    const files = plugindata['files_filemanager'] as OfflineFilesSummary | undefined;
                     const folder = getFilesFolder(row.assignid, row.userid);
                     const newFiles = hasData ? await CoreRefusedWork.getFiles({ folder }, siteId) : [];
 
                     return {
                         onSite: describeSubmission(onSite),
-                        own: hasData
-                            ? getTexts(plugindata) + describeFiles([...(files?.online ?? []), ...newFiles])
-                            : undefined,
+                        own: hasData ? describeResult(plugindata, onSite, newFiles) : undefined,
                     };
                 },
             };
@@ -131,23 +149,74 @@ export const SUBMISSIONS: Outbox<StoredSubmission, AddonModAssignSyncResult> = {
     },
 };
 
-/** For a submission that can't wait on the device: asks before it replaces a newer one. */
-export async function confirmSubmission(
-    { course, id }: AssignRecord,
-    { timemodified }: AssignSubmissionRecord,
+/**
+ * Saves a submission that can't wait on the device. Asks before it replaces what others have changed, too.
+ *
+ * @param pluginData For the site, without the text and the files if the user has left them alone.
+ * @param files Those of the form.
+ */
+export async function saveAtOnce(
+    assign: AssignRecord,
+    submission: AssignSubmissionRecord,
     pluginData: AssignPluginData,
+    files: readonly FileItem[],
     siteId: string,
 ): Promise<void> {
-    const row: StoredSubmission = {
-        assignid: id,
-        courseid: course,
+    const hasFiles = 'files_filemanager' in pluginData;
+    const changes = { ...pluginData, ...(hasFiles && { files_filemanager: summarizeFiles(files) }) };
+    let row: StoredSubmission = {
+        assignid: assign.id,
+        courseid: assign.course,
         userid: (await CoreSites.getSite(siteId)).getUserId(),
-        plugindata: JSON.stringify(pluginData),
-        onlinetimemodified: timemodified,
+        plugindata: JSON.stringify(addBeginnings(changes, submission)),
+        onlinetimemodified: submission.timemodified,
         ...{ timecreated: 0, timemodified: 0, submitted: 0, submissionstatement: 0 },
     };
+    const confirm = async (): Promise<AssignSubmissionRecord | undefined> => {
+        row = await confirmVersion(SUBMISSIONS.versions!, row, siteId);
 
-    await confirmVersion(SUBMISSIONS.versions!, row, siteId);
+        return latest.get(row);
+    };
+
+    const completeData = await addUnchangedParts(assign, pluginData, await confirm(), confirm, siteId);
+    await AddonModAssign.saveSubmissionOnline(assign.id, completeData, siteId);
+}
+
+/**
+ * Adds the site's present version of the text and the files that the user has left alone: sites may take a missing part for an
+ * empty one.
+ *
+ * @param readAgain Compares with the site once more, and resolves with what it has by then: uploads can take minutes.
+ */
+async function addUnchangedParts(
+    assign: AssignRecord,
+    pluginData: AssignPluginData,
+    onSite: AssignSubmissionRecord | undefined,
+    readAgain: () => Promise<AssignSubmissionRecord | undefined>,
+    siteId: string,
+): Promise<AssignPluginData> {
+    const completeData = { ...pluginData };
+    const unchanged = (onSite?.plugins ?? []).filter(plugin => {
+        const field = SUBMISSION_FIELDS[plugin.type];
+        const isMissing = !!field && !(field in pluginData);
+
+        return isMissing && (plugin.type !== 'file' || !AddonModAssignSubmissionDelegate.isPluginEmpty(assign, plugin));
+    });
+    await Promise.all(
+        unchanged.map(plugin =>
+            AddonModAssignSubmissionDelegate.copyPluginSubmissionData(assign, plugin, completeData, undefined, siteId),
+        ),
+    );
+
+    const { files_filemanager: files, onlinetext_editor: text } = completeData;
+    if (files === undefined && !(text as { itemid?: number } | undefined)?.itemid) {
+        return completeData;
+    }
+    const newest = await readAgain();
+
+    return newest?.timemodified === onSite?.timemodified
+        ? completeData
+        : addUnchangedParts(assign, pluginData, newest, readAgain, siteId);
 }
 
 /** Whether all that a row has sent can be found again on the site. What other plug-ins have can't. */
@@ -213,7 +282,7 @@ async function checkArrival(
     }
     if (
         attempt &&
-        (onSite?.timemodified ?? 0) === row.onlinetimemodified &&
+        (onSite?.timemodified ?? 0) === (latest.get(row)?.timemodified ?? row.onlinetimemodified) &&
         Object.keys(submission.plugindata).length &&
         !isSameSubmission(submission, onSite)
     ) {
@@ -244,12 +313,16 @@ async function getPlugins(
     };
 }
 
+/** @param onSite As the site has it now, if it tells. */
 async function prepareForSite(
     assign: AssignRecord,
     submission: AssignOfflineSubmissionRow,
     siteId: string,
+    onSite?: AssignSubmissionRecord,
 ): Promise<AssignPluginData> {
-    const { record, plugins } = await getPlugins(assign, submission, siteId);
+    const { record, plugins } = onSite?.plugins
+        ? { record: onSite, plugins: onSite.plugins }
+        : await getPlugins(assign, submission, siteId);
     const pluginData: AssignPluginData = {};
     if (CoreSites.isCurrentSite(siteId)) {
         await untilSitePluginsLoaded();

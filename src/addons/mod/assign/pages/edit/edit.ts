@@ -35,9 +35,12 @@ import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
 import { AddonModAssignHelper } from '../../services/assign-helper';
 import { AddonModAssignOffline, type WorkInForm } from '../../services/assign-offline';
 import { AddonModAssignSync, AddonModAssignSyncProvider } from '../../services/assign-sync';
+import { AddonModAssignSubmissionDelegate } from '../../services/submission-delegate';
+import { SUBMISSION_FIELDS } from '../../services/submission-parts';
 import type {
     AssignInputData,
     AssignOfflineSubmissionRow,
+    AssignPluginRecord,
     AssignRecord,
     AssignStatusOptions,
     AssignSubmissionRecord,
@@ -388,6 +391,10 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
         } catch (error) {
             void CoreDomUtils.showErrorModalDefault(error, 'Error saving submission.');
             this.refusal = (await this.findOwn(assign.id))?.refusal;
+            if (CoreDomUtils.isCanceledError(error)) {
+                // The user has compared both versions, and goes on editing.
+                await ignoreErrors(this.followOthers(assign, userSubmission));
+            }
         } finally {
             await modal.dismiss();
         }
@@ -439,24 +446,50 @@ export class AddonModAssignEditPage implements CanLeave, OnDestroy, OnInit {
 
     /** The site may have got what the form began with. Otherwise a file that is taken away since would stay there. */
     private async followSent(): Promise<void> {
-        const { assign, originalData, isOutdated, moduleId: cmId, siteId, userId, userSubmission } = this;
-        if (!assign || !isOutdated) {
+        const { assign, originalData, isOutdated, userSubmission } = this;
+        if (!assign || !userSubmission || !isOutdated) {
             return;
         }
 
-        const readingStrategy = ReadingStrategy.PREFER_CACHE;
-        const options = { cmId, filter: false, readingStrategy, siteId, userId };
-        const { lastattempt } = await AddonModAssign.getSubmissionStatus(assign.id, options);
-        const sent = AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
+        const sent = await this.readStored(assign);
         if (sent && isSameContent(describeSubmission(sent), originalData)) {
             // In place: the fields stay as they are.
-            userSubmission?.plugins?.forEach(plugin =>
+            userSubmission.timemodified = sent.timemodified;
+            userSubmission.plugins?.forEach(plugin =>
                 Object.assign(
                     plugin,
                     sent.plugins?.find(({ type }) => type === plugin.type),
                 ),
             );
         }
+    }
+
+    /** Shows the site's present text or files where the user has left them alone: they will be sent. */
+    private async followOthers(assign: AssignRecord, submission: AssignSubmissionRecord): Promise<void> {
+        // The comparison has just read it.
+        const [onSite, own] = await Promise.all([this.readStored(assign), this.findOwn(assign.id)]);
+        const inputData = this.getInputData();
+        const follow = async (plugin: AssignPluginRecord): Promise<AssignPluginRecord> => {
+            const field = SUBMISSION_FIELDS[plugin.type];
+            const newest = onSite?.plugins?.find(({ type }) => type === plugin.type);
+            const isOwn =
+                !field ||
+                field in (own?.plugindata ?? {}) ||
+                (await AddonModAssignSubmissionDelegate.hasPluginDataChanged(assign, submission, plugin, inputData));
+
+            return isOwn ? plugin : (newest ?? plugin);
+        };
+
+        submission.plugins = await Promise.all(submission.plugins?.map(follow) ?? []);
+    }
+
+    /** The submission as the device has read it last from the site, with its texts as they were written. */
+    private async readStored(assign: AssignRecord): Promise<AssignSubmissionRecord | undefined> {
+        const { moduleId: cmId, siteId, userId } = this;
+        const options = { cmId, filter: false, readingStrategy: ReadingStrategy.PREFER_CACHE, siteId, userId };
+        const { lastattempt } = await AddonModAssign.getSubmissionStatus(assign.id, options);
+
+        return AddonModAssign.getSubmissionObjectFromAttempt(assign, lastattempt);
     }
 
     private getInputData(): AssignInputData {

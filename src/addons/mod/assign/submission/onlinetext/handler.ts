@@ -104,10 +104,10 @@ export class AddonModAssignSubmissionOnlineTextHandlerService extends AddonModAs
         pluginData['onlinetext_editor'] = toValue(text, await this.uploadFilesAgain(id, text, plugin, siteId));
     }
 
-    /** Refuses what has too many words. */
+    /** Refuses what has too many words. A text that the user has left alone isn't stored: it follows what others write. */
     async prepareSubmissionData(
         assign: AssignRecord,
-        _submission: AssignSubmissionRecord,
+        submission: AssignSubmissionRecord,
         plugin: AssignPluginRecord,
         inputData: AssignInputData,
         pluginData: AssignPluginData,
@@ -126,6 +126,10 @@ export class AddonModAssignSubmissionOnlineTextHandlerService extends AddonModAs
             throw new CoreError(
                 Translate.instant('addon.mod_assign_submission_onlinetext.wordlimitexceeded', { $a: { count, limit } }),
             );
+        }
+
+        if (offline && !(await this.hasDataChanged(assign, submission, plugin, inputData))) {
+            return;
         }
 
         const text = written && CoreTextUtils.formatHtmlLines(written);
