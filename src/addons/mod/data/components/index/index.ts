@@ -9,6 +9,7 @@ import { CoreNoticeComponent } from '@core/components/notice/notice';
 import { BASIC_PARTS } from '@core/components/parts';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { hasClosedOffline } from '@core/features/course/services/closing-date';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreDomUtils } from '@core/services/utils/dom';
@@ -189,8 +190,11 @@ export class AddonModDataIndexComponent extends CoreCourseModuleMainActivityComp
         }
 
         await AddonModData.invalidateDatabaseAccessInformationData(database.id);
+        const newest = await read();
+        // Teachers may come in at any time.
+        const isClosed = !newest.canapprove && hasClosedOffline(database.timeavailableto);
 
-        return read();
+        return isClosed ? { ...newest, timeavailable: false } : newest;
     }
 
     private async readEntries(groupId: number, search: DatabaseSearchState, load: Load): Promise<ShowContent> {

@@ -13,6 +13,7 @@ import { CoreTabComponent } from '@core/components/tabs/tab';
 import { CoreTabsComponent } from '@core/components/tabs/tabs';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
+import { hasClosedOffline } from '@core/features/course/services/closing-date';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
 import { CoreNavigator } from '@core/services/navigator';
 import { CoreTimeUtils } from '@core/services/utils/time';
@@ -22,6 +23,7 @@ import { followParams } from '@core/utils/routes';
 import { nextTick } from '@core/utils/timing';
 import { findAnalysisWarning, type FeedbackAnalysisItem, readAnalysis } from '../../services/analysis';
 import { AddonModFeedback, AddonModFeedbackProvider } from '../../services/feedback';
+import { AddonModFeedbackOffline } from '../../services/feedback-offline';
 import { AddonModFeedbackSync, type FeedbackSyncResult } from '../../services/feedback-sync';
 import { isFinishedOffline } from '../../services/process-page';
 import type { FeedbackAccessInfo, FeedbackAnalysis, FeedbackRecord } from '../../services/types';
@@ -72,6 +74,9 @@ export class AddonModFeedbackIndexComponent
     /** Why there is nothing to see of a group. */
     warning = '';
 
+    /** Whether the device has answers that the site lacks. They can be read in the form, also after it has closed. */
+    protected isBegunHere = false;
+
     /** Whether the whole form waits on the device. */
     protected isFinishedHere = false;
     protected firstSelectedTab = 0;
@@ -104,13 +109,14 @@ export class AddonModFeedbackIndexComponent
     }
 
     protected get canAnswer(): boolean {
-        const { access } = this;
+        const { access, isBegunHere } = this;
 
-        return !!access?.cancomplete && access.cansubmit && access.isopen && !access.isempty;
+        return !!access?.cancomplete && access.cansubmit && (access.isopen || isBegunHere) && !access.isempty;
     }
 
     protected override prepare(): void {
         super.prepare();
+        this.loader.followTime();
 
         const { route } = this;
         this.firstSelectedTab = Math.max(TABS.indexOf(CoreNavigator.getRouteParam('tab', { route }) ?? ''), 0);
@@ -176,12 +182,14 @@ export class AddonModFeedbackIndexComponent
         // It opens and closes, and people answer on the site, too.
         const options = { cmId, readingStrategy: ReadingStrategy.PREFER_NETWORK };
         const access = await AddonModFeedback.getFeedbackAccessInformation(feedback.id, options);
-        const [groupInfo, goPage, isFinishedHere] = await Promise.all([
+        access.isopen &&= !hasClosedOffline(feedback.timeclose);
+        const [groupInfo, goPage, isFinishedHere, answers] = await Promise.all([
             access.canviewanalysis ? ignoreErrors(CoreGroups.getActivityGroupInfo(cmId)) : undefined,
             access.cancomplete && access.cansubmit && access.isopen
                 ? ignoreErrors(AddonModFeedback.getResumePage(feedback.id, options), 0)
                 : 0,
             ignoreErrors(isFinishedOffline(feedback.id, { cmId }), false),
+            ignoreErrors(AddonModFeedbackOffline.getAnswers(feedback.id, this.siteId), []),
         ]);
 
         return () => {
@@ -189,6 +197,7 @@ export class AddonModFeedbackIndexComponent
             this.feedback = feedback;
             this.groupInfo = groupInfo;
             this.isFinishedHere = isFinishedHere;
+            this.isBegunHere = answers.length > 0;
             this.goPage = goPage || undefined;
             this.description = feedback.intro;
             this.loader.choice.groupId = groupInfo

@@ -20,6 +20,7 @@ import { CoreRefusalComponent } from '@core/components/refused-work/refusal';
 import { makeWayBack } from '@core/components/split-view/way-back';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreContentLinksHelper } from '@core/features/contentlinks/services/contentlinks-helper';
+import { hasClosedOffline } from '@core/features/course/services/closing-date';
 import { CoreCourse } from '@core/features/course/services/course';
 import type { ActivityWsOptions, CourseModuleRecord } from '@core/features/course/services/types';
 import type { CanLeave } from '@core/guards/can-leave';
@@ -294,8 +295,9 @@ export class AddonModFeedbackFormPage implements CanLeave, OnDestroy, OnInit {
         }
 
         const preview = this.preview || !access.cansubmit || access.isempty;
+        const isOpen = access.isopen && !hasClosedOffline(feedback.timeclose);
         // Answers that the device has stored can still be read here after the form has closed.
-        if (!preview && !access.isopen && !(await AddonModFeedbackOffline.getAnswers(feedback.id, siteId)).length) {
+        if (!preview && !isOpen && !(await AddonModFeedbackOffline.getAnswers(feedback.id, siteId)).length) {
             throw new CoreError(Translate.instant('addon.mod_feedback.feedback_is_not_open'));
         }
         if (!preview && !this.feedback) {

@@ -16,6 +16,7 @@ import { CoreTabsComponent } from '@core/components/tabs/tabs';
 import { CoreConstants } from '@core/constants';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
 import { CoreCourseModuleMainActivityComponent } from '@core/features/course/classes/main-activity-component';
+import { getClosedReason } from '@core/features/course/services/closing-date';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import { CoreCourseModuleInfoComponent } from '@core/features/course/components/module-info/module-info';
 import { type ActivityGroupInfo, CoreGroups } from '@core/services/groups';
@@ -23,7 +24,6 @@ import { CoreNavigator } from '@core/services/navigator';
 import { CoreNetwork } from '@core/services/network';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { getPlainLines } from '@core/services/utils/text/html';
-import { CoreTimeUtils } from '@core/services/utils/time';
 import { CoreUtils } from '@core/services/utils/utils';
 import { LESSON_ACCESS_REASONS } from '@core/site-protocol/lesson';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
@@ -378,17 +378,8 @@ export class AddonModLessonIndexComponent
     }
 }
 
-/** Without a connection, the access information may be from before the lesson closed. */
-function findClosed({ deadline = 0 }: LessonRecord, { canmanage }: LessonAccessInfo): LessonAccessReason | undefined {
-    if (!deadline || deadline > CoreTimeUtils.timestamp() || canmanage || CoreNetwork.isOnline()) {
-        return undefined;
-    }
+function findClosed({ deadline }: LessonRecord, { canmanage }: LessonAccessInfo): LessonAccessReason | undefined {
+    const message = canmanage ? undefined : getClosedReason(deadline);
 
-    const label = Translate.instant('addon.mod_feedback.feedbackclose');
-    const text = CoreTimeUtils.userDate(deadline * 1000);
-
-    return {
-        reason: LESSON_ACCESS_REASONS.CLOSED,
-        message: Translate.instant('core.labelledtext', { label, text }),
-    };
+    return message ? { reason: LESSON_ACCESS_REASONS.CLOSED, message } : undefined;
 }

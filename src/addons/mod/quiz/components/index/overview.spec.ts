@@ -1,4 +1,5 @@
 import { useApp } from '../../../../../testing/unit/app';
+import { offline } from '../../../../../testing/unit/offline';
 import type { QuizAccessInfo, QuizAttempt, QuizRecord } from '../../services/types';
 import { getButtonText, readFact, type QuizOverview } from './overview';
 
@@ -45,6 +46,15 @@ describe('the button that leads into a quiz', () => {
         ['guests only look', { access: { canattempt: false } }, ''],
     ])('When %s', (_, overview, key, preventMessages = []) => {
         expect(read(overview)).toEqual({ buttonText: key && `addon.mod_quiz.${key}`, preventMessages });
+    });
+
+    test('When the quiz has closed while there is no connection, it leads only to what was begun', async () => {
+        const quiz = { timeclose: 1000 } as QuizRecord;
+
+        await offline(async () => {
+            expect(read({ quiz })).toEqual({ buttonText: '', preventMessages: [expect.stringContaining('1970')] });
+            expect(read({ quiz, attempts: OPEN }).buttonText).toBe('addon.mod_quiz.continueattemptquiz');
+        });
     });
 });
 

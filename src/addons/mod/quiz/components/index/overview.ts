@@ -1,3 +1,4 @@
+import { getClosedReason } from '@core/features/course/services/closing-date';
 import { CoreQuestionBehaviourDelegate } from '@core/features/question/services/behaviour-delegate';
 import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
 import { CoreNetwork } from '@core/services/network';
@@ -263,7 +264,8 @@ async function getQuizGrade(
 export function getButtonText(overview: QuizOverview): Pick<QuizOverview, 'buttonText' | 'preventMessages'> {
     const { attempts, quiz, quizAccessInfo, attemptAccessInfo, endedHere, moreAttempts } = overview;
     const { canattempt, canpreview, preventaccessreasons: accessReasons = [] } = quizAccessInfo;
-    const { preventnewattemptreasons: attemptReasons = [] } = attemptAccessInfo;
+    const closedReason = getClosedReason(quiz.timeclose);
+    const attemptReasons = closedReason ? [closedReason] : (attemptAccessInfo.preventnewattemptreasons ?? []);
     const lastAttempt = attempts.at(-1);
     const isLastOpen = !!lastAttempt && !AddonModQuiz.isAttemptFinished(lastAttempt.state);
     if (endedHere) {

@@ -1,3 +1,4 @@
+import { getClosedReason } from '@core/features/course/services/closing-date';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { SCORM_FORCED_ATTEMPTS, SCORM_MODES, SCORM_SKIP_VIEW } from '@core/site-protocol/scorm';
 import { ignoreErrors } from '@core/utils/promises';
@@ -43,6 +44,9 @@ export interface ScormOverview {
     /** Whether attempts wait for the one on the site to be finished. */
     isHeldBack: boolean;
 
+    /** Why there are no doors, if the package has closed since the site could last be reached. */
+    closedReason?: string;
+
     /** The first one is the one to take. */
     doors: ScormDoor[];
     organizations: Pick<ScormSco, 'identifier' | 'title'>[];
@@ -82,6 +86,7 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
     );
     const onSite = attempts.filter(({ isUnsent }) => !isUnsent).map(({ num, grade }) => [num, grade] as const);
     const attemptsLeft = countAttemptsLeft(scorm, summary.lastAttempt.num);
+    const closedReason = access.canviewreport ? undefined : getClosedReason(scorm.timeclose);
     const { skipview = SCORM_SKIP_VIEW.NEVER } = scorm;
 
     return {
@@ -98,7 +103,8 @@ export async function readOverview(scorm: ScormRecord, siteId: string): Promise<
         gradeMethod: getScormGradeMethod(scorm),
         hasOffline: summary.offline.length > 0,
         isHeldBack: isIncomplete && !last.offline && summary.offline.some(num => num > last.num),
-        doors: findDoors(scorm, last.num, isIncomplete, attemptsLeft),
+        closedReason,
+        doors: closedReason ? [] : findDoors(scorm, last.num, isIncomplete, attemptsLeft),
         organizations: scos
             .filter(({ parent, organization, scormtype }) => parent === '/' && !organization && !scormtype)
             .map(({ identifier, title }) => ({ identifier, title: CoreTextUtils.cleanTags(title) })),
