@@ -1,15 +1,19 @@
 import { Component, type OnDestroy, type OnInit } from '@angular/core';
-import type { Subscription } from 'rxjs';
+import { Subscription } from 'rxjs';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreTabsOutletComponent, type RoutedTabItem } from '@core/components/tabs-outlet/tabs-outlet';
 import { CoreLoginSiteNameComponent } from '@core/features/login/components/site-name/site-name';
+import { untilSitePluginsLoaded } from '@core/features/siteplugins/loading';
+import { CoreNavigator } from '@core/services/navigator';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
 import { CoreMainMenuUserButtonComponent } from '../../components/user-menu-button/user-menu-button';
 import { CoreMainMenuHomeHandlerService } from '../../services/handlers/home';
 import { CoreMainMenuHomeDelegate } from '../../services/home-delegate';
+
+const HOME = `/main/${CoreMainMenuHomeHandlerService.PAGE_NAME}`;
 
 /** The first tab of the main menu. What is in it, in tabs of its own, comes from other features. */
 @Component({
@@ -30,19 +34,26 @@ export class CoreMainMenuHomePage implements OnInit, OnDestroy {
 
     /** Its page goes on top of the first tab: before that one is open, it would take the page's place. */
     protected readonly deepLink = new CoreMainMenuDeepLinkManager();
-    private handlers?: Subscription;
+    private readonly handlers = new Subscription();
     private updates?: ListenerHandle;
 
-    ngOnInit(): void {
+    async ngOnInit(): Promise<void> {
         this.updates = CoreEvents.on(
             CoreEvents.SITE_UPDATED,
             () => void this.loadSiteName(),
             CoreSites.getCurrentSiteId(),
         );
-        this.handlers = CoreMainMenuHomeDelegate.getHandlersObservable().subscribe(handlers => {
+        void this.loadSiteName();
+
+        if (CoreNavigator.getCurrentPath().startsWith(`${HOME}/siteplugins/`)) {
+            // After a reload in the tab of a plug-in, the first tab would open in its place, because it is known earlier.
+            await untilSitePluginsLoaded();
+            await CoreMainMenuHomeDelegate.updateHandlers();
+        }
+        const tabs = CoreMainMenuHomeDelegate.getHandlersObservable().subscribe(handlers => {
             // Tabs that stay keep their record, and with it their page. The handlers' own records are not for changing.
             this.tabs = handlers.map(handler => {
-                const page = `/main/${CoreMainMenuHomeHandlerService.PAGE_NAME}/${handler.page}`;
+                const page = `${HOME}/${handler.page}`;
                 const tab = this.tabs.find(tab => tab.page === page);
 
                 return tab ?? { ...handler, page };
@@ -53,11 +64,11 @@ export class CoreMainMenuHomePage implements OnInit, OnDestroy {
                 this.deepLink.treatLink();
             }
         });
-        void this.loadSiteName();
+        this.handlers.add(tabs);
     }
 
     ngOnDestroy(): void {
-        this.handlers?.unsubscribe();
+        this.handlers.unsubscribe();
         this.updates?.off();
     }
 
