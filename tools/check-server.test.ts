@@ -126,6 +126,34 @@ test('Settings that were meant for development are named', async () => {
     assert.match((await check({ build: { isDevelopment: true } })).join(), /"isDevelopment"/);
 });
 
+test('A second name or a site without an address gives one line', async () => {
+    const nobody = 'https://nobody.invalid';
+
+    for (const config of [{ framesorigin: nobody }, { sites: [{ url: nobody }] }]) {
+        const problems = await check({ config });
+
+        assert.equal(problems.length, 1, problems.join('\n'));
+        assert.match(problems[0], /^https:\/\/nobody\.invalid can't be reached.*ENOTFOUND/);
+    }
+});
+
+test('The address that a site leads to is named', async () => {
+    for (const [target, address] of [
+        ['/learn/webservice/rest/server.php', '/learn'],
+        ['/learn/', '/learn'],
+        ['/login/index.php', ''],
+    ]) {
+        const problems = await check({}, (answer, part, path) => {
+            if (part === 'site' && path !== target) {
+                Object.assign(answer, { status: 301, headers: { ...answer.headers, Location: origins.site + target } });
+            }
+        });
+
+        assert.equal(problems.length, 1, problems.join('\n'));
+        assert.ok(problems[0].includes(` "${origins.site}${address}"`), problems[0]);
+    }
+});
+
 test('Nothing else is said after a basic fault', async () => {
     // Everything else is wrong too.
     const spoilAll = (answer: Answer): void => void Object.assign(answer, { status: 500, headers: {}, body: '' });
@@ -212,7 +240,7 @@ function answerSite(): Answer {
 
 function serveFile(part: string, path: string): Answer {
     const file = join(folder, part, path);
-    if (!existsSync(file)) {
+    if (path === '/' || !existsSync(file)) {
         return { status: 404, headers: {}, body: '' };
     }
 

@@ -114,6 +114,8 @@ function checkBasics(app: URL, { config }: Build, folder: string): Check[] {
             message: `The app was built for ${insecure}, but browsers only let it talk to addresses with https. Change that, build again, and publish that.`,
             isFine: () => !insecure,
         },
+        checkConnection(origin),
+        checkConnection(config.framesorigin),
         {
             message: `${origin}/ does not show the app.`,
             isFine: async () => (await readText(`${origin}/`)).includes('<app-root'),
@@ -124,6 +126,13 @@ function checkBasics(app: URL, { config }: Build, folder: string): Check[] {
                 (await readText(`${origin}/${FILE_LIST}`)) === readFileSync(join(folder, 'www', FILE_LIST), 'utf8'),
         },
     ];
+}
+
+function checkConnection(address: string): Check {
+    return {
+        message: `${address} can't be reached. Its name needs an address and a certificate that browsers trust.`,
+        isFine: async () => !!(await get(address)),
+    };
 }
 
 function checkSettings({ config, build }: Build): Check[] {
@@ -249,14 +258,21 @@ async function checkSite(site: string, origin: string): Promise<string[]> {
     const getAllowed = async (path: string, method: string): Promise<string> =>
         (await ask(path, method)).headers.get('access-control-allow-origin') ?? '';
 
-    const silence = await run([
-        {
-            message: `${site} does not answer requests of the app. Are the mobile web services switched on?`,
-            isFine: async () => (await ask(SITE_PATHS[0], 'GET')).ok,
-        },
-    ]);
+    const silence = await run([checkConnection(site)]);
     if (silence.length) {
         return silence;
+    }
+
+    const answer = await ask(SITE_PATHS[0], 'GET').catch(() => undefined);
+    if (answer?.redirected) {
+        const target = answer.url.replace(/(\/webservice\/rest\/server\.php|\/login\/index\.php|\/)?(\?.*)?$/, '');
+
+        return [
+            `${site} leads to another address, which browsers don't let the app follow. Set "url" under "sites" to "${target}", build again, and publish that.`,
+        ];
+    }
+    if (!answer?.ok) {
+        return [`${site} does not answer requests of the app. Are the mobile web services switched on?`];
     }
 
     return run([
