@@ -16,7 +16,7 @@ import { FileMock } from '@core/features/emulator/services/file-system';
 import { useAccounts } from '../../../../testing/unit/account';
 import { CoreColorScheme, CoreSettingsHelper, CoreSettingsHelperProvider } from './settings-helper';
 
-const { app, signIn, server } = useAccounts([
+const { app, network, signIn, server } = useAccounts([
     { provide: CORE_SITE_SCHEMAS, multi: true, useValue: [COURSE_SCHEMA, USER_SCHEMA] },
 ]);
 const isDark = () => document.documentElement.classList.contains('dark');
@@ -91,6 +91,17 @@ describe('Synchronising by hand', () => {
         });
         await CoreSettingsHelper.synchronizeSite(false, siteId);
         expect(sync).toHaveBeenCalledTimes(3);
+    });
+
+    it('fails if the site can’t be reached, also when nothing is waiting', async () => {
+        const site = await signIn('ana');
+        const { answer } = network;
+        network.answer = async () => ({ status: 503, body: '' });
+        onTestFinished(() => void (network.answer = answer));
+
+        await expect(CoreSettingsHelper.synchronizeSite(false, site.getId())).rejects.toMatchObject({
+            title: "The account couldn't be synchronised",
+        });
     });
 
     it('needs an account that is signed in, then a connection, then Wi-Fi if the user wants it', async () => {

@@ -291,7 +291,10 @@ export class CoreSettingsHelperProvider {
         try {
             await Promise.all([
                 ignoreErrors(CoreFilepool.invalidateAllFiles(siteId)),
-                site.invalidateWsCache().then(() => CoreSites.updateSiteInfo(siteId)),
+                // Both share one request. `updateSiteInfo` alone would resolve although the site can't be reached.
+                site
+                    .invalidateWsCache()
+                    .then(() => Promise.all([site.fetchSiteInfo(), CoreSites.updateSiteInfo(siteId)])),
                 CoreCronDelegate.forceSyncExecution(siteId),
             ]);
         } catch (error) {
