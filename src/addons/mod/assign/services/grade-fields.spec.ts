@@ -119,11 +119,20 @@ describe('A grade from a form that began before a colleague’s change', () => {
             result: { grade: 18 },
             hides: true,
         },
+        {
+            title: 'replaces no comment unseen that only its marker may know',
+            own: { comment: 'Bravo' },
+            other: {},
+            result: { comment: '' },
+            hides: true,
+        },
         { title: 'replaces no outcome unseen', own: { 1000: 2 }, other: { 1000: 3 }, result: { 1000: 3 } },
         { title: 'is not taken for one out of 100', own: { grade: 8 }, other: {}, result: { grade: 11 }, outOf: 100 },
     ])('$title', async ({ own, other, result, hides = false, outOf = 20 }) => {
         await save(own);
-        change(other);
+        if (Object.keys(other).length) {
+            change(other);
+        }
         [isHidden, highest] = [hides, outOf];
 
         await AddonModAssignSync.syncAssign(ASSIGN);

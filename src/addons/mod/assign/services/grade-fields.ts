@@ -38,6 +38,9 @@ interface GradeChanges {
     /** Whether others have changed, or may have changed, what the teacher has changed, too. */
     hasConflict: boolean;
 
+    /** Whether the teacher's comment may replace one that the site shows to nobody but its author. */
+    hasHiddenComment: boolean;
+
     /** Whether the site has these fields from an earlier row of the same teacher. `isSameGrade` compares the comment. */
     isGivenBy(sent: AssignGrading): boolean;
 }
@@ -46,12 +49,14 @@ interface GradeChanges {
  * Compares what a teacher has given with what the site has now.
  *
  * @param status As `addHiddenGrade` returns it.
+ * @param teacherId Who gives the grade.
  * @param outcomes Chosen values on the site, by item numbers.
  */
 export function findGradeChanges(
     given: AssignGrading,
     { markingworkflow }: AssignRecord,
     status: AssignSubmissionStatusRecord,
+    teacherId: number,
     outcomes: Record<number, number> = {},
 ): GradeChanges {
     const feedback = getFeedbackOfAttempt(status, given.attemptnumber);
@@ -70,11 +75,15 @@ export function findGradeChanges(
     });
     const isNewer = feedback.gradeddate > given.onlinegradeddate;
     const hasUnknown = Object.keys(given.plugindata).some(name => name !== COMMENT || comment === undefined);
+    // A site can hide the comments of markers from each other until their release. Then the form began without it.
+    const { grader = 0 } = feedback.grade ?? {};
+    const hasHiddenComment = COMMENT in given.plugindata && comment === undefined && grader > 0 && grader !== teacherId;
 
     return {
         onSite,
         merged,
-        hasConflict: conflicts.length > 0 || (isNewer && hasUnknown),
+        hasConflict: conflicts.length > 0 || (isNewer && hasUnknown) || hasHiddenComment,
+        hasHiddenComment,
         isGivenBy(sent) {
             const fields = getGivenFields(sent);
 

@@ -37,15 +37,15 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
     }),
 
     async send(row, siteId) {
-        const { clock } = await CoreSites.getSite(siteId);
-        const sentAt = clock.isSure ? clock.now() / 1000 : 0;
+        const site = await CoreSites.getSite(siteId);
+        const sentAt = site.clock.isSure ? site.clock.now() / 1000 : 0;
 
         const { userId } = await findStudent(row, siteId);
         const given = readGrade(row);
         // `versions` has just read the status.
         const status = given.began && (await ignoreRefusal(getGradeStatus(row, siteId, ReadingStrategy.PREFER_CACHE)));
         const { grade, workflowstate } = status
-            ? findGradeChanges(given, await getAssign(row, siteId), status).merged
+            ? findGradeChanges(given, await getAssign(row, siteId), status, site.getUserId()).merged
             : given;
         const addattempt = Number(!!row.addattempt && !(await hasLaterAttempt(row, siteId)));
         await AddonModAssign.submitGradingFormOnline(
@@ -82,7 +82,9 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
             const unread = findUnread(row, assign, status);
             const feedback = findNewerFeedback(row, status);
             // Earlier versions of the app have stored rows without what their form began with.
-            const changes = given.began ? findGradeChanges(given, assign, status, outcomes) : undefined;
+            const changes = given.began
+                ? findGradeChanges(given, assign, status, site.getUserId(), outcomes)
+                : undefined;
             const hasConflict = changes ? changes.hasConflict || hasNewScale : !!feedback;
             if (!unread && !feedback && !others.length && !hasConflict) {
                 return undefined;
@@ -111,7 +113,9 @@ export const GRADES: Outbox<StoredGrade, AddonModAssignSyncResult> = {
                     }
 
                     const newest = getFeedbackOfAttempt(status, row.attemptnumber);
-                    const comment = describeFeedback(newest);
+                    const comment = changes?.hasHiddenComment
+                        ? `<p>${Translate.instant('core.comments.commentsnotworking')}</p>`
+                        : describeFeedback(newest);
                     const fields = changes ?? {
                         onSite: { grade: readGradeValue(newest.grade?.grade) },
                         merged: { grade: given.grade },
