@@ -50,6 +50,14 @@ export function mergeForm<Fields extends object>(
     };
 }
 
+/**
+ * Completes what a device has stored of a form, so that it can be compared with the present form. An update of the app can have
+ * added members since: nobody has changed them.
+ */
+export function completeStored<Fields extends object>(stored: Partial<Fields>, present: Fields): Fields {
+    return { ...present, ...stored };
+}
+
 /** The site may have changed the markup of a text. */
 function isSame(one: DescribedFields[string], other: DescribedFields[string]): boolean {
     return one === other || (typeof one === 'string' && typeof other === 'string' && isSameContent(one, other));

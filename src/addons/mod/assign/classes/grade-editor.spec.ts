@@ -1,6 +1,8 @@
 import { CoreCourse } from '@core/features/course/services/course';
 import { SITE_SCHEMA } from '@core/features/editor/services/database/editor';
+import { CoreEditorOffline } from '@core/features/editor/services/editor-offline';
 import { CORE_SITE_SCHEMAS } from '@core/services/sites/schemas';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { useAccounts } from '../../../../testing/unit/account';
 import { AddonModAssign } from '../services/assign';
 import { AddonModAssignHelper } from '../services/assign-helper';
@@ -84,6 +86,26 @@ describe('AssignGradeEditor', () => {
         expect(named.editor.form!.grade).toBe('');
         named.editor.destroy();
         hidden.editor.destroy();
+    });
+
+    test('What was half typed before an update of the app comes back without a question', async () => {
+        await signIn();
+        vi.spyOn(CoreCourse.instance, 'getModuleBasicGradeInfo').mockResolvedValue({ grade: 10 });
+        const ask = vi.spyOn(CoreDomUtils.instance, 'openModal').mockResolvedValue(false);
+        // Since then, the highest grade is stored as well.
+        const original = { grade: '', outcomes: {}, addAttempt: false, applyToAll: false, gradingStatus: '' };
+        const [typed, began] = [{ ...original, grade: '7' }, original].map(values => JSON.stringify(values));
+        await CoreEditorOffline.saveDraft('module', 4, 'grade_5', {}, 'earlier', typed, began);
+        const submission: Partial<GradedSubmission> = {
+            ...{ isGrading: true, moduleId: 4, submitId: 5, assign: { id: 1 } as AssignRecord },
+            ...{ isHidden: () => false, showGrade: async () => undefined },
+        };
+        const editor = new AssignGradeEditor(submission as GradedSubmission);
+
+        (await editor.read())?.();
+        await vi.waitFor(() => expect(editor.form?.grade).toBe('7'));
+        expect(ask).not.toHaveBeenCalled();
+        editor.destroy();
     });
 
     test('A grade that the student may not know yet is in the form, or a new state would take it away', async () => {

@@ -29,7 +29,7 @@ import type {
     AssignRecord,
     AssignSubmissionRecord,
 } from '../services/types';
-import { AssignGradeForm } from './grade-form';
+import { AssignGradeForm, isSameGradeForm } from './grade-form';
 import { describeGradeDraft } from './versions';
 
 /** Milliseconds until a submission has been drawn. */
@@ -340,7 +340,9 @@ export class AssignGradeEditor {
 
         // It writes, and what is to be read first would wait for that.
         await wait(DRAFT_DELAY);
-        const restored = this.isDestroyed ? undefined : await draft.restore(text => describeGradeDraft(form, text));
+        const restored = this.isDestroyed
+            ? undefined
+            : await draft.restore(text => describeGradeDraft(form, text), isSameGradeForm);
         if (restored && form === this.form && !this.isDestroyed && !form.hasChanged()) {
             form.restore(restored.text, restored.original);
             this.touch();

@@ -1,5 +1,5 @@
 import { CoreError } from '@core/classes/errors/error';
-import { mergeForm } from '@core/classes/outbox/form-changes';
+import { completeStored, mergeForm } from '@core/classes/outbox/form-changes';
 import type { ModuleGradeInfo } from '@core/features/course/services/types';
 import type { GradeItemDisplay, GradeMenuOption } from '@core/features/grades/services/types';
 import { ASSIGN_NO_GRADE } from '@core/site-protocol/assign';
@@ -297,6 +297,13 @@ export class AssignGradeForm {
             ? undefined
             : Number(value);
     }
+}
+
+/** Whether a form that was stored has the values of the present one. Both are from `serialize`. */
+export function isSameGradeForm(stored: string, present: string): boolean {
+    return (
+        JSON.stringify(completeStored(JSON.parse(stored || '{}') as object, JSON.parse(present) as object)) === present
+    );
 }
 
 /** The values of a form that was serialized. Outcomes have their item numbers. */

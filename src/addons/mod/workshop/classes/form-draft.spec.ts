@@ -45,6 +45,24 @@ describe('What is entered into a form of a workshop', () => {
         expect([again.version, again.hasChanged()]).toEqual(['8', false]);
     });
 
+    test('An update of the app that adds a field changes nothing in what was begun before', async () => {
+        const form = await open('', '0');
+        form.values.title = 'Dawn';
+        form.check();
+        form.close();
+        const update = async (title: string): Promise<FormDraft<{ title: string; weight: number }>> => {
+            const updated = new FormDraft<{ title: string; weight: number }>(90, 'submission#2');
+            await updated.load({ title, weight: 1 }, '5');
+
+            return updated;
+        };
+
+        await expect.poll(async () => (await update('')).values).toEqual({ title: 'Dawn', weight: 1 });
+        expect((await update('')).original).toEqual({ title: '', weight: 1 });
+        // It has been handed over.
+        expect((await update('Dawn')).version).toBe('5');
+    });
+
     test('Who gives it up, and comes back to the form after all, goes on with it', async () => {
         const form = await open('', '0');
         form.values.title = 'Noon';

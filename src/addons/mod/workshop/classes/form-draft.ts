@@ -1,3 +1,4 @@
+import { completeStored } from '@core/classes/outbox/form-changes';
 import { TextDraft } from '@core/features/editor/classes/text-draft';
 import { CoreSites } from '@core/services/sites';
 import { CoreSync } from '@core/services/sync';
@@ -71,6 +72,10 @@ export class FormDraft<Values extends object> {
         }
 
         let stored = CoreTextUtils.parseJSON<(Beginning<Values> & { current: Values }) | null>(this.draft.text, null);
+        if (stored) {
+            stored.values = completeStored(stored.values, values);
+            stored.current = completeStored(stored.current, values);
+        }
         if (stored && isSame(stored.current, values)) {
             // It has been handed over.
             this.drop();

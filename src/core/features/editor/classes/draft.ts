@@ -60,14 +60,16 @@ export class EditorDraft implements StoredDraft {
      *
      * @param describe For fields that don't hold HTML: turns their text into HTML, so that the user can compare two
      * versions.
+     * @param isSame For the same fields: whether a stored text is the field's present one.
      */
     async restore(
         describe = (text: string): string => text,
+        isSame = isSameContent,
     ): Promise<{ text: string; original?: string; isChanged: boolean } | undefined> {
         const { field, isTyped, originalContent, pageInstance, siteId } = this;
         const baseText = isTyped ? undefined : originalContent;
         const draft = await CoreEditorOffline.resumeDraft(...field, pageInstance, baseText, siteId);
-        if (!draft || !(await this.shouldRestore(draft, describe))) {
+        if (!draft || !(await this.shouldRestore(draft, describe, isSame))) {
             if (isTyped) {
                 // The typed text may not have been saved yet.
                 this.start(draft?.drafttext ?? '', draft?.originalcontent ?? '');
@@ -143,6 +145,7 @@ export class EditorDraft implements StoredDraft {
     private async shouldRestore(
         { drafttext, originalcontent }: EditorDraftRow,
         describe: (text: string) => string,
+        isSame: (stored: string, present: string) => boolean,
     ): Promise<boolean> {
         const { originalContent } = this;
         if (
@@ -157,7 +160,7 @@ export class EditorDraft implements StoredDraft {
         // the site may have changed the markup of the text that the draft started from.
         return (
             !originalContent ||
-            [drafttext, originalcontent ?? ''].some(text => isSameContent(text, originalContent)) ||
+            [drafttext, originalcontent ?? ''].some(text => isSame(text, originalContent)) ||
             (await askForDraft(describe(drafttext), describe(originalContent)))
         );
     }

@@ -305,7 +305,6 @@ export class AddonModWorkshopAssessmentStrategyComponent implements DoCheck, OnD
         if (draft && isFilled) {
             // A teacher may have changed the form since it was begun.
             draft.values.answers = read.answers.map((answer, index) => draft.values.answers[index] ?? answer);
-            draft.values.weight ??= read.weight;
         }
 
         return () => {
