@@ -23,6 +23,7 @@ import { debounce } from '@core/utils/timing';
 import { waitWhileThere } from '@core/utils/wait-briefly';
 import { CoreCourse } from '../services/course';
 import { CoreCourseHelper } from '../services/course-helper';
+import { explainMissingModule } from '../services/course-helper/closed';
 import { CoreCourseModuleDelegate } from '../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../services/module-prefetch-delegate';
 import { CoreCourseSync, CoreCourseSyncProvider } from '../services/sync';
@@ -343,12 +344,15 @@ export class CoreCourseModuleMainResourceComponent implements OnInit, OnDestroy 
         try {
             return await this.readModuleAndContent(refresh, sync, showErrors);
         } catch (error) {
-            if (refresh || CoreSites.getCurrentSite()?.isOfflineDisabled() || !this.isNotFoundError(error)) {
+            if (!this.isNotFoundError(error)) {
                 throw error;
+            }
+            if (refresh || CoreSites.getCurrentSite()?.isOfflineDisabled()) {
+                throw await explainMissingModule(error, this.module);
             }
             await this.invalidateStoredContent();
 
-            return this.readModuleAndContent(true, sync, false);
+            return this.readContent(true, sync);
         }
     }
 

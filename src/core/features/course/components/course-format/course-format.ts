@@ -36,8 +36,10 @@ import { CoreDomUtils } from '@core/services/utils/dom';
 import { CoreDom } from '@core/singletons/dom';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
 import { CoreCourse, CoreCourseProvider } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { updateClosedModule, updateClosedSection } from '../../services/course-helper/closed';
 import type { SectionWithContent } from '../../services/course-helper/module-lists';
 import type { ViewedModuleRow } from '../../services/database/course';
 import { CoreCourseFormatDelegate, type CurrentSectionChoice } from '../../services/format-delegate';
@@ -137,6 +139,7 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
     private isSectionChosen = false;
     private readonly changeDetector = inject(ChangeDetectorRef);
     private readonly content = inject(IonContent, { optional: true });
+    private readonly page = inject(CORE_REFRESH_CONTEXT, { optional: true });
     private readonly element: HTMLElement = inject(ElementRef).nativeElement;
 
     ngOnInit(): void {
@@ -263,6 +266,12 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         }
 
         this.sectionChanged(section);
+        this.moduleId = choice.moduleId;
+        if (this.course && !CoreCourseHelper.canUserViewSection(section)) {
+            await updateClosedSection(section, this.course.id, this.page);
+
+            return;
+        }
 
         const module = choice.moduleId ? section.modules.find(({ id }) => id === choice.moduleId) : undefined;
         if (!module) {
@@ -270,12 +279,12 @@ export class CoreCourseFormatComponent implements OnChanges, OnDestroy, OnInit {
         }
 
         module.handlerData ??= await CoreCourseModuleDelegate.getModuleDataFor(module.modname, module, module.course);
-        if (CoreCourseHelper.canUserViewModule(module, section)) {
-            this.scrollToModule(module.id);
-            void module.handlerData?.action?.(choice.event ?? new Event('click'), module, module.course);
+        if (!CoreCourseHelper.canUserViewModule(module)) {
+            await updateClosedModule(module);
         }
 
-        this.moduleId = choice.moduleId;
+        this.scrollToModule(module.id);
+        void module.handlerData?.action?.(choice.event ?? new Event('click'), module, module.course);
     }
 
     async doRefresh(refresher?: EventTarget | null, done?: () => void, afterCompletionChange?: boolean): Promise<void> {

@@ -1,6 +1,9 @@
-import { Component, Input, type OnChanges } from '@angular/core';
+import { Component, inject, Input, type OnChanges } from '@angular/core';
 import { BASIC_PARTS, LIST_PARTS } from '@core/components/parts';
 import { CoreFormatTextDirective } from '@core/directives/format-text';
+import { CoreSites } from '@core/services/sites';
+import { CORE_REFRESH_CONTEXT } from '@core/utils/refresh-context';
+import { updateClosedSection } from '../../services/course-helper/closed';
 import type { CourseAnyRecord, CourseModuleRecord, CourseSectionRecord } from '../../services/types';
 import { CoreCourseModuleComponent } from '../module/module';
 import { countCompletion, type SectionCompletion } from './completion';
@@ -13,6 +16,7 @@ import { countCompletion, type SectionCompletion } from './completion';
     styleUrl: './course-section.scss',
 })
 export class CoreCourseSectionComponent implements OnChanges {
+    /** The site's front page has none. */
     @Input() course?: CourseAnyRecord;
     @Input({ required: true }) section!: CourseSectionRecord;
 
@@ -24,9 +28,14 @@ export class CoreCourseSectionComponent implements OnChanges {
     @Input() showProgress = false;
 
     protected modules: CourseModuleRecord[] = [];
+    private readonly page = inject(CORE_REFRESH_CONTEXT, { optional: true });
 
     ngOnChanges(): void {
         this.modules = (this.section.modules ?? []).filter(({ isStealth }) => !isStealth);
+    }
+
+    protected async openClosed(): Promise<void> {
+        await updateClosedSection(this.section, this.course?.id ?? CoreSites.getCurrentSiteHomeId(), this.page);
     }
 
     /** Ticks change it while the section is shown. */

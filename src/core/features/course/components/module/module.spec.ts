@@ -1,8 +1,10 @@
 import type { ComponentRef } from '@angular/core';
 import { CoreConstants } from '@core/constants';
 import { CoreFilepool } from '@core/services/filepool';
+import { CoreDomUtils } from '@core/services/utils/dom';
 import { NgZone } from '@core/singletons/angular';
 import { COURSE_ID, useCourse } from '../../../../../testing/unit/course';
+import { offline } from '../../../../../testing/unit/offline';
 import { render } from '../../../../../testing/unit/render';
 import { CoreCourseHelper } from '../../services/course-helper';
 import { CoreCourseModuleDelegate } from '../../services/module-delegate';
@@ -111,15 +113,36 @@ describe('an activity in a list', () => {
 
     test('What the user may not open does not open', async () => {
         const album = { modname: 'album', noviewlink: true, url: undefined };
-        const [allowed, shownOnSite, refused] = [
-            show(await read()),
-            show(await read(album)),
-            show(await read({ uservisible: false })),
-        ];
+        const [allowed, shownOnSite] = [show(await read()), show(await read(album))];
 
         [allowed, shownOnSite].forEach(row => row.querySelector<HTMLElement>('.core-module-name button')?.click());
         expect(open).toHaveBeenCalledTimes(2);
-        expect(refused.querySelector('.core-module-name button')).toBeNull();
+    });
+
+    test('A tap on a closed activity says why it is closed, or opens it if it has opened since', async () => {
+        const closed = { uservisible: false, availabilityinfo: '<ul><li>It is <a href="/clock">ten</a></li></ul>' };
+        const tell = vi.spyOn(CoreDomUtils.instance, 'showErrorModal').mockResolvedValue(null);
+        const module = await read(closed);
+        const element = show(module);
+        const tap = async (): Promise<void> => {
+            element.querySelector<HTMLElement>('.core-module-name button')!.click();
+            await vi.waitFor(() => expect(element.querySelector('.core-busy')).toBeNull());
+        };
+
+        await tap();
+        const error = { title: 'Notes', message: '<ul><li>It is ten</li></ul>' };
+        expect(tell).toHaveBeenLastCalledWith(expect.objectContaining(error));
+        await offline(tap);
+        error.message = expect.stringMatching(/It is ten.+There is no connection/);
+        expect(tell).toHaveBeenLastCalledWith(expect.objectContaining(error));
+        expect(open).not.toHaveBeenCalled();
+
+        await read();
+        await tap();
+        expect(open).toHaveBeenCalledOnce();
+        expect(tell).toHaveBeenCalledTimes(2);
+        components[0].changeDetectorRef.detectChanges();
+        expect(element.textContent).not.toContain('It is ten');
     });
 
     test.each([

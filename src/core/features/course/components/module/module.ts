@@ -20,6 +20,7 @@ import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { updateClosedModule } from '../../services/course-helper/closed';
 import { CoreCourseModuleDelegate, type ModuleDisplayButton } from '../../services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
 import type { CourseModuleRecord, CourseSectionRecord, ModuleCompletionData } from '../../services/types';
@@ -91,9 +92,13 @@ export class CoreCourseModuleComponent implements OnChanges, OnDestroy {
     }
 
     async moduleClicked(event: Event): Promise<void> {
-        if (this.canOpen) {
-            await this.module.handlerData?.action?.(event, this.module, this.module.course);
+        if (!this.isAvailable) {
+            await updateClosedModule(this.module);
+            this.moduleStatusObserver?.off();
+            await this.showModule(this.module);
         }
+
+        await this.module.handlerData?.action?.(event, this.module, this.module.course);
     }
 
     async buttonClicked(event: Event, button?: ModuleDisplayButton): Promise<void> {

@@ -10,7 +10,6 @@ import { CoreContentDirective } from '@core/directives/content';
 import { CoreCourses, CoreCoursesProvider } from '@core/features/courses/services/courses';
 import type { MyCoursesUpdatedData } from '@core/features/courses/services/types';
 import { CoreNavigator } from '@core/services/navigator';
-import { CorePlatform } from '@core/services/platform';
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type CoreEventsData, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors, promiseWorks } from '@core/utils/promises';
@@ -23,10 +22,12 @@ import { getCourseOfRoute } from '../../classes/route-records';
 import { CoreCourseFormatComponent } from '../../components/course-format/course-format';
 import { type ActivityCompletionStatus, CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { whenCourseMayHaveOpened } from '../../services/course-helper/closed';
 import { CoreCourseFormatDelegate } from '../../services/format-delegate';
 import { CoreCourseModulePrefetchDelegate } from '../../services/module-prefetch-delegate';
 import { CoreCourseSync, CoreCourseSyncProvider } from '../../services/sync';
 import type { CourseAnyRecord, CourseSectionRecord } from '../../services/types';
+import { CoreCourseIndexPage } from '../index/index';
 
 /** Time for the user to tick off more activities before the course is read again, in milliseconds. */
 const COMPLETION_UPDATE_DELAY = 30_000;
@@ -86,13 +87,14 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         COMPLETION_UPDATE_DELAY,
     );
     private readonly route = inject(ActivatedRoute);
+    private readonly coursePage = inject(CoreCourseIndexPage, { optional: true });
     private isDestroyed = false;
 
     /** What the user has ticked since the course was last read anew: the answer, and what is stored, may not know of it. */
     private newTicks: CompletionChange[] = [];
 
     ngOnInit(): void {
-        this.loader.followTime(CorePlatform.resume);
+        this.loader.followTime(whenCourseMayHaveOpened(() => this.sections));
         this.sectionId = CoreNavigator.getRouteNumberParam('sectionId');
         this.sectionNumber = CoreNavigator.getRouteNumberParam('sectionNumber');
         this.moduleId = CoreNavigator.getRouteNumberParam('moduleId');
@@ -168,6 +170,7 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 this.sections = sections;
                 this.newTicks.forEach(completion => this.showTick(completion));
                 this.displayRefresher = CoreCourseFormatDelegate.displayRefresher(course, sections);
+                this.coursePage?.contentsRead(this.course ?? course, sections);
             };
         } catch (error) {
             if (

@@ -179,6 +179,14 @@ export class CoreCourseIndexPage implements OnInit, OnDestroy {
         this.module = undefined;
     }
 
+    /** The contents have been read again, for example after pulling down. A teacher may have renamed the course. */
+    contentsRead({ displayname, fullname, shortname }: CourseAnyRecord, sections: CourseSectionRecord[]): void {
+        if (this.course) {
+            Object.assign(this.course, { displayname, fullname, shortname });
+            this.title = CoreCourseFormatDelegate.getCourseTitle(this.course, sections);
+        }
+    }
+
     openCourseSummary(): void {
         if (this.course) {
             CoreCourseHelper.openCourseSummary(this.course);

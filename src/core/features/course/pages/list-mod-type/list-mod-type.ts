@@ -9,6 +9,7 @@ import { ignoreErrors } from '@core/utils/promises';
 import { CoreCourseModuleComponent } from '../../components/module/module';
 import { CoreCourse } from '../../services/course';
 import { CoreCourseHelper } from '../../services/course-helper';
+import { whenCourseMayHaveOpened } from '../../services/course-helper/closed';
 import type { CourseSectionRecord } from '../../services/types';
 
 /** Types that stand for several, since teachers know them as one. */
@@ -49,6 +50,7 @@ export class CoreCourseListModTypePage implements OnInit {
     private modName = '';
 
     ngOnInit(): void {
+        this.loader.followTime(whenCourseMayHaveOpened(() => this.sections));
         this.loader.follow(params => {
             this.courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
             this.modName = CoreNavigator.getRequiredRouteParam('modName', { params });

@@ -1,4 +1,4 @@
-import { Component, inject } from '@angular/core';
+import { Component, inject, type OnInit } from '@angular/core';
 import { ActivatedRoute } from '@angular/router';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
@@ -35,12 +35,12 @@ import type { CourseModuleRecord, CourseSectionRecord } from '../../services/typ
     ],
     templateUrl: './module-preview.html',
 })
-export class CoreCourseModulePreviewPage {
+export class CoreCourseModulePreviewPage implements OnInit {
     protected module?: CourseModuleRecord;
     protected section?: CourseSectionRecord;
     protected courseId!: number;
     protected readonly loader: CoreLoader = new CoreLoader({
-        read: (_, { isRefresh }) => readForPage(this.loader, this.route, () => this.readModule(!!isRefresh)),
+        read: () => readForPage(this.loader, this.route, () => this.readModule()),
         forget: async () => this.module && CoreCourse.invalidateModule(this.module.id),
         errorText: 'core.course.errorgetmodule',
     });
@@ -48,6 +48,10 @@ export class CoreCourseModulePreviewPage {
     /** The user may see it, but the app can't show it. */
     protected isUnsupported = false;
     private readonly route = inject(ActivatedRoute);
+
+    ngOnInit(): void {
+        this.loader.followTime();
+    }
 
     protected async openSummary(): Promise<void> {
         const { courseId, module } = this;
@@ -72,7 +76,8 @@ export class CoreCourseModulePreviewPage {
         }
     }
 
-    private async readModule(isRefresh: boolean): Promise<ShowContent> {
+    private async readModule(): Promise<ShowContent> {
+        const isFirst = !this.module;
         const courseId = CoreNavigator.getRequiredRouteNumberParam('courseId');
         const section = this.section ?? CoreNavigator.getRouteObjectParam<CourseSectionRecord>('section');
         const module = this.module
@@ -86,7 +91,7 @@ export class CoreCourseModulePreviewPage {
             this.update(module);
             // It may have opened since.
             if (
-                isRefresh &&
+                !isFirst &&
                 CoreCourseHelper.canUserViewModule(module, section) &&
                 !this.isUnsupported &&
                 CoreNavigator.isStaying(this.route)

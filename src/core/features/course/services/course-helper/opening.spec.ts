@@ -7,7 +7,7 @@ import { CoreCourseModuleDelegate } from '../module-delegate';
 import type { CourseModuleRecord } from '../types';
 
 describe('opening modules and courses', () => {
-    const { server, setModules, enter } = useCourse();
+    const { server, setModules, setSections, enter } = useCourse();
     const open = vi.fn();
     let courses: object[];
     let visibleCourses: object[];
@@ -89,6 +89,37 @@ describe('opening modules and courses', () => {
         await CoreCourseHelper.navigateToModule(99);
 
         expect(error).toHaveBeenCalledTimes(1);
+        expect(open).not.toHaveBeenCalled();
+    });
+
+    test.each([
+        {
+            what: 'a closed module',
+            module: { id: 1, uservisible: false, availabilityinfo: 'Opens at ten' },
+            section: {},
+        },
+        { what: 'one in a closed section', section: { uservisible: false, availabilityinfo: 'Opens at ten' } },
+    ])('Whoever follows a link to $what reads when it opens', async ({ module, section }) => {
+        const error = vi.spyOn(CoreDomUtils.instance, 'showErrorModalDefault').mockResolvedValue(null);
+        const getInfo = server.functions['core_course_get_course_module'];
+        const refuse = () => ({ exception: 'core_exception', errorcode: 'requireloginerror', message: 'Hidden' });
+        const modules = module ? [{ name: 'Notes', modname: 'notes', ...module } as CourseModuleRecord] : [];
+        await signIn();
+        await setSections({ id: 1, name: 'Week 1', summary: '', summaryformat: 1, modules, ...section });
+
+        // The app may know the module from the time before it was closed.
+        for (const answer of module ? [getInfo, refuse] : [getInfo]) {
+            server.functions['core_course_get_course_module'] = answer;
+            await (await CoreSites.getSite()).invalidateWsCache();
+            await CoreCourseHelper.navigateToModule(1);
+            expect(error).toHaveBeenLastCalledWith(
+                expect.objectContaining({ message: 'Opens at ten' }),
+                expect.anything(),
+                true,
+            );
+        }
+
+        server.functions['core_course_get_course_module'] = getInfo;
         expect(open).not.toHaveBeenCalled();
     });
 

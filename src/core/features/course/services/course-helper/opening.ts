@@ -5,9 +5,12 @@ import { CoreNetwork } from '@core/services/network';
 import { CoreSites } from '@core/services/sites';
 import { CoreDomUtils } from '@core/services/utils/dom';
 import { promiseWorks } from '@core/utils/promises';
+import { isRefusedBySite } from '@core/utils/site-refusals';
 import { CoreCourse } from '../course';
 import { CoreCourseModuleDelegate } from '../module-delegate';
 import type { CourseAnyRecord, CourseModuleRecord, PageParams } from '../types';
+import { explainMissingModule, readOpenedModule } from './closed';
+import { canUserViewModule } from './visibility';
 
 export interface NavigateToModuleOptions {
     courseId?: number;
@@ -30,23 +33,13 @@ export interface CourseGuestAccessInfo {
 /** Opens a module from anywhere: on its own screen, or in its course when it belongs to another account. */
 export async function navigateToModule(moduleId: number, options: NavigateToModuleOptions = {}): Promise<void> {
     const siteId = options.siteId || CoreSites.getCurrentSiteId();
-    let { courseId, sectionId } = options;
     const modal = await CoreDomUtils.showModalLoading();
     let openModuleNow: (() => void | Promise<void>) | undefined;
 
     try {
-        if (!courseId || !sectionId) {
-            const info = await CoreCourse.getModuleBasicInfo(moduleId, {
-                siteId,
-                readingStrategy: ReadingStrategy.PREFER_CACHE,
-            });
-            courseId = info.course;
-            sectionId = info.section;
-        }
-
         const site = await CoreSites.getSite(siteId);
-        const module = await CoreCourse.getModule(moduleId, courseId, sectionId, false, false, siteId, options.modName);
-        const usedCourseId = courseId;
+        const module = await findModule(moduleId, options, siteId);
+        const { course: courseId, section: sectionId } = module;
 
         if (CoreSites.isCurrentSite(site.getId())) {
             module.handlerData = await CoreCourseModuleDelegate.getModuleDataFor(
@@ -59,7 +52,7 @@ export async function navigateToModule(moduleId: number, options: NavigateToModu
             const { handlerData } = module;
             openModuleNow =
                 handlerData?.action &&
-                (() => handlerData.action?.(new Event('click'), module, usedCourseId, options.modNavOptions));
+                (() => handlerData.action?.(new Event('click'), module, courseId, options.modNavOptions));
         }
 
         if (!openModuleNow) {
@@ -194,6 +187,45 @@ export async function courseUsesGuestAccessInfo(
     } catch {
         return { guestAccess: false };
     }
+}
+
+/** Rejects with what the course says about the module if it isn't open to the user. */
+async function findModule(
+    moduleId: number,
+    { courseId, sectionId, modName }: NavigateToModuleOptions,
+    siteId: string,
+): Promise<CourseModuleRecord> {
+    if (!courseId || !sectionId) {
+        const info = await CoreCourse.getModuleBasicInfo(moduleId, {
+            siteId,
+            readingStrategy: ReadingStrategy.PREFER_CACHE,
+        }).catch(error => findClosedModule(moduleId, siteId, error));
+        ({ course: courseId, section: sectionId } = info);
+    }
+
+    const place = { id: moduleId, course: courseId, section: sectionId };
+    const module = await CoreCourse.getModule(moduleId, courseId, sectionId, false, false, siteId, modName).catch(
+        async error => {
+            throw await explainMissingModule(error, place, siteId);
+        },
+    );
+
+    return canUserViewModule(module) ? module : readOpenedModule(module, siteId);
+}
+
+/** The site doesn't say in which course a closed module is. But the course lists it. */
+async function findClosedModule(moduleId: number, siteId: string, refusal: unknown): Promise<CourseModuleRecord> {
+    if (!isRefusedBySite(refusal)) {
+        throw refusal;
+    }
+
+    const courses = await CoreCourses.getUserCourses(true, siteId);
+
+    return Promise.any(
+        courses.map(({ id }) => CoreCourse.getModule(moduleId, id, undefined, false, false, siteId)),
+    ).catch(() => {
+        throw refusal;
+    });
 }
 
 async function openInCourse(

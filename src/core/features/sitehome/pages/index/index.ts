@@ -12,6 +12,7 @@ import { CoreCourseModuleComponent } from '@core/features/course/components/modu
 import { CoreCourseSectionComponent } from '@core/features/course/components/course-section/course-section';
 import { CoreCourse } from '@core/features/course/services/course';
 import { CoreCourseHelper } from '@core/features/course/services/course-helper';
+import { whenCourseMayHaveOpened } from '@core/features/course/services/course-helper/closed';
 import { CoreCourseModuleDelegate } from '@core/features/course/services/module-delegate';
 import { CoreCourseModulePrefetchDelegate } from '@core/features/course/services/module-prefetch-delegate';
 import type { CourseModuleRecord, CourseSectionRecord } from '@core/features/course/services/types';
@@ -21,6 +22,7 @@ import { CoreNavigator, type NavigationOptions } from '@core/services/navigator'
 import { CoreSites } from '@core/services/sites';
 import { CoreEvents, type ListenerHandle } from '@core/singletons/events';
 import { ignoreErrors } from '@core/utils/promises';
+import { CORE_REFRESH_CONTEXT, type RefreshContext } from '@core/utils/refresh-context';
 import { isPassingTrouble } from '@core/utils/site-refusals';
 import { CoreSiteHome, type FrontPageItemName } from '../../services/sitehome';
 
@@ -49,8 +51,9 @@ const ITEM_LINKS = {
         PAGE_PARTS,
     ],
     templateUrl: './index.html',
+    providers: [{ provide: CORE_REFRESH_CONTEXT, useExisting: CoreSiteHomeIndexPage }],
 })
-export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
+export class CoreSiteHomeIndexPage implements OnInit, OnDestroy, RefreshContext {
     hasBlocks = false;
     items: FrontPageItemName[] = [];
     siteHomeId = 1;
@@ -116,6 +119,7 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     }
 
     ngOnInit(): void {
+        this.loader.followTime(whenCourseMayHaveOpened(() => (this.section ? [this.section] : [])));
         this.searchEnabled = CoreCourses.canSearchCoursesInSite();
         this.currentSite = CoreSites.getRequiredCurrentSite();
         this.siteHomeId = this.currentSite.getSiteHomeId();
@@ -134,6 +138,10 @@ export class CoreSiteHomeIndexPage implements OnInit, OnDestroy {
     ngOnDestroy(): void {
         this.updateSiteObserver.off();
         this.blockTypes.unsubscribe();
+    }
+
+    async refreshContext(): Promise<void> {
+        await this.loader.refresh(undefined, true);
     }
 
     async openSearch(): Promise<void> {
