@@ -24,7 +24,7 @@ export class CoreInlineDialogDirective implements OnChanges {
 
     private readonly element = inject<ElementRef<Record<string, unknown>>>(ElementRef).nativeElement;
 
-    constructor() {
+    static {
         [defineActionSheet, defineAlert, defineLoading, defineToast].forEach(define => define());
     }
 

@@ -38,7 +38,8 @@ class UnknownNameFinder extends TmplAstRecursiveVisitor {
         const { name, attributes, inputs, outputs } = element;
         // Drawings and formulas have names like ":svg:path".
         if (!name.startsWith(':')) {
-            const plain = this.document.createElement(name);
+            // Templates bind the dialogs of Ionic directly to their custom elements.
+            const plain = customElements.get(name)?.prototype ?? this.document.createElement(name);
             const isKnown = name.includes('-')
                 ? this.directives.some(({ selectors }) => selectors.some(([tag]) => tag === name))
                 : !(plain instanceof HTMLUnknownElement);
