@@ -19,7 +19,7 @@ export default defineFunction({
     },
     run(_, { site }) {
         return {
-            plugins: (site.hasPlugins ? plugins : []).map(({ component, addon, handlers, texts }) => ({
+            plugins: (site.hasPlugins ? plugins : []).map(({ component, addon, handlers, texts, translations }) => ({
                 component,
                 version: '2024010100',
                 addon,
@@ -28,7 +28,7 @@ export default defineFunction({
                 filehash: '',
                 filesize: '0',
                 handlers: JSON.stringify(handlers),
-                lang: JSON.stringify({ en: texts }),
+                lang: JSON.stringify({ en: texts, ...translations }),
             })),
         };
     },

@@ -18,6 +18,8 @@ export interface Plugin extends Pick<SitePluginDescriptor, 'component' | 'addon'
     handlers: Record<string, PluginHandlerDeclaration>;
     /** English. */
     texts: Record<string, string>;
+    /** The same texts in other languages, by the site's code of the language. */
+    translations?: Record<string, Record<string, string>>;
     methods: Record<string, (args: ContentArguments, call: Call) => PluginAnswer>;
     /** CSS, which declarations name as `styles`. */
     css?: string;
