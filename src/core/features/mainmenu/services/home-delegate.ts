@@ -28,20 +28,29 @@ export class CoreMainMenuHomeDelegateService extends CoreSortedDelegate<HomeHand
 
     /** The page of the first tab. It is known before the others are; an empty text stands for none. */
     async getFirstPage(): Promise<string> {
+        const { page, pageParams } = (await this.findFirst())?.getDisplayData() ?? {};
+
+        return (!pageParams && page) || '';
+    }
+
+    /** Whether there is anything on the home page. */
+    async hasTabs(): Promise<boolean> {
+        return !!(await this.findFirst());
+    }
+
+    private async findFirst(): Promise<HomeHandler | undefined> {
         const site = CoreSites.getCurrentSite();
         if (!site) {
-            return '';
+            return undefined;
         }
 
         for (const handler of Object.values(this.handlers).sort((a, b) => (b.priority ?? 0) - (a.priority ?? 0))) {
             if (await this.isEnabled(handler, site)) {
-                const { page, pageParams } = handler.getDisplayData();
-
-                return pageParams ? '' : page;
+                return handler;
             }
         }
 
-        return '';
+        return undefined;
     }
 }
 

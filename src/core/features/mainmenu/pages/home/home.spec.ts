@@ -10,6 +10,7 @@ import { useAccounts } from '../../../../../testing/unit/account';
 import { CoreMainMenuHomeModule } from '../../mainmenu.feature';
 import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuHomeDelegate, type HomeHandler } from '../../services/home-delegate';
+import { CoreMainMenuDelegate } from '../../services/mainmenu-delegate';
 
 @Component({ selector: 'test-page', template: '' })
 class PageComponent {}
@@ -75,5 +76,17 @@ describe('The home page', () => {
 
         await offer('dates');
         await vi.waitFor(() => expect(path()).toBe('/main/home/dates'));
+    });
+
+    it('has a tab in the main menu only while there is something on it', async () => {
+        const getPages = async (...pages: string[]): Promise<string[]> => {
+            await offer(...pages);
+            await NgZone.run(() => CoreMainMenuDelegate.updateHandlers());
+
+            return CoreMainMenuDelegate.getHandlers().map(({ page }) => page);
+        };
+
+        expect(await getPages()).toEqual([]);
+        expect(await getPages('dates')).toEqual(['home']);
     });
 });

@@ -17,6 +17,7 @@ import { CoreMainMenuDeepLinkManager } from '../../classes/deep-link-manager';
 import { CoreMainMenuHomeModule } from '../../mainmenu.feature';
 import { CoreMainMenuModule } from '../../mainmenu.start';
 import { CoreMainMenuProvider } from '../../services/mainmenu';
+import { CoreMainMenuHomeDelegate } from '../../services/home-delegate';
 import { CoreMainMenuDelegate, type MainMenuHandler, type MainMenuHandlerData } from '../../services/mainmenu-delegate';
 
 /** The first page of a tab. */
@@ -127,6 +128,11 @@ describe('The main menu', () => {
 
     beforeAll(async () => {
         handlers.forEach(handler => CoreMainMenuDelegate.registerHandler(handler));
+        CoreMainMenuHomeDelegate.registerHandler({
+            name: 'news',
+            isEnabled: async () => true,
+            getDisplayData: () => ({ title: 'News', page: 'news' }),
+        });
         await signIn();
 
         const hostElement = document.body.appendChild(document.createElement('ion-app'));

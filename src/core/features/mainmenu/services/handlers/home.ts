@@ -1,5 +1,6 @@
 import { Injectable } from '@angular/core';
 import { makeSingleton } from '@core/singletons/singletons';
+import { CoreMainMenuHomeDelegate } from '../home-delegate';
 import type { MainMenuHandler, MainMenuHandlerData } from '../mainmenu-delegate';
 
 /** Puts the home page first on the bar. */
@@ -10,8 +11,9 @@ export class CoreMainMenuHomeHandlerService implements MainMenuHandler {
     readonly name = 'CoreHome';
     readonly priority = 1200;
 
-    async isEnabled(): Promise<boolean> {
-        return true;
+    /** Sites can switch off all that would be there. The app then opens with the next tab, mostly that of the user's courses. */
+    isEnabled(): Promise<boolean> {
+        return CoreMainMenuHomeDelegate.hasTabs();
     }
 
     getDisplayData(): MainMenuHandlerData {
