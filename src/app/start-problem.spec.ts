@@ -1,5 +1,6 @@
 import { updateTables } from '@core/classes/database/update-tables';
 import type { SQLiteDB } from '@core/classes/sqlitedb';
+import { CoreConstants } from '@core/constants';
 import { CorePromisedValue } from '@core/utils/promised-value';
 import { useApp } from '../testing/unit/app';
 import { showStartProblem } from './start-problem';
@@ -29,5 +30,12 @@ describe('Who waits for the start of the app', () => {
         expect(root.innerText).not.toContain('Try again');
         migration.resolve();
         await update;
+    });
+
+    it('is told in the default language of the app, also with texts that its parent has', async () => {
+        CoreConstants.CONFIG.default_lang = 'de-du';
+        await showStartProblem(undefined);
+
+        await vi.waitFor(() => expect(root.innerText).toContain('Noch einmal versuchen'));
     });
 });

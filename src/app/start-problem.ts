@@ -2,14 +2,12 @@ import { Component, ElementRef, inject, InjectionToken, provideZoneChangeDetecti
 import { bootstrapApplication } from '@angular/platform-browser';
 import { IonApp } from '@ionic/angular/ion-app';
 import { IonContent } from '@ionic/angular/ion-content';
-
-import { TranslateService } from '@ngx-translate/core';
 import { isUpdatingTables } from '@core/classes/database/update-tables';
 import { CoreEmptyBoxComponent } from '@core/components/empty-box/empty-box';
 import { PAGE_PARTS } from '@core/components/parts';
 import { CoreConstants } from '@core/constants';
 import { type DatabaseError, DatabaseErrorCode } from '@core/native/database';
-import { provideTranslations } from '@core/singletons/translate';
+import { CoreTranslateService, provideTranslations } from '@core/singletons/translate';
 
 interface StartProblem {
     icon: string;
@@ -89,5 +87,9 @@ export async function showStartProblem(error: unknown): Promise<void> {
     });
 
     // The language that the user chose is in the databases.
-    injector.get(TranslateService).use(CoreConstants.CONFIG.default_lang);
+    const { default_lang } = CoreConstants.CONFIG;
+    const translate = injector.get(CoreTranslateService);
+    const texts = (await translate.loadTexts(default_lang)) as Record<string, string>;
+    translate.setFallbackLang(texts['core.parentlanguage'] || 'en');
+    translate.use(default_lang);
 }

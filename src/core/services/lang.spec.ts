@@ -81,12 +81,18 @@ describe('CoreLang', () => {
         });
     });
 
-    it('has its texts before the first page asks for one', async () => {
+    it.each([
+        ['en', 'Cancel'],
+        // Its own file lacks this text.
+        ['de-du', 'Abbrechen'],
+    ])('has its texts before the first page asks for one, in "%s"', async (language, text) => {
         await app.restart();
+        Object.assign(CoreConstants.CONFIG, { default_lang: language });
         await initializeDatabase();
+        await CoreConfig.set('current_language', language);
         await CoreLang.initialize();
 
-        expect(Translate.instant('core.cancel')).toBe('Cancel');
+        expect(Translate.instant('core.cancel')).toBe(text);
     });
 
     it('turns the page and the dates to the language of the texts that are shown', async () => {

@@ -51,8 +51,8 @@ export class CoreLangProvider {
     private readonly inheritedTexts = new InheritedTexts();
 
     /**
-     * Starts to choose the language. Until it is chosen the app speaks its default one. Resolves when that has its texts: the
-     * first page would show and keep their names instead.
+     * Starts to choose the language. Until it is chosen the app speaks its default one. Resolves when that has its texts, with
+     * those of the languages that complete it: the first page would show and keep their names instead.
      */
     async initialize(): Promise<void> {
         Translate.setFallbackLang(this.fallbackLanguage);
@@ -68,7 +68,10 @@ export class CoreLangProvider {
         });
 
         this.initializeCurrentLanguage().catch(error => this.logger.error("The language can't be set", error));
-        await ignoreErrors(Translate.loadTexts(this.defaultLanguage));
+        await Promise.all([
+            ignoreErrors(this.getTranslationTable(this.defaultLanguage)),
+            ignoreErrors(Translate.loadTexts(this.fallbackLanguage)),
+        ]);
     }
 
     // The language in use.
