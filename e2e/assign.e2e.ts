@@ -2,6 +2,7 @@ import { assignGrades, submissions } from '../demo-site/content/activities/assig
 import { files } from '../demo-site/content/files';
 import { fullName, STUDENT_ID, TEACHER_ID } from '../demo-site/content/people';
 import { getModuleId } from '../demo-site/kit/activities';
+import { ASSIGN_AREAS, getArea } from '../demo-site/kit/assign';
 import { now } from '../demo-site/kit/clock';
 import { expect, test } from './kit/test';
 
@@ -98,9 +99,15 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     await expect(form.getByText('It has been changed on the site since.')).toBeVisible();
     await expect(form.getByRole('textbox').first()).toHaveText('Im Zug geschrieben.');
     await app.expectAccessible();
+    site.files.add({
+        ...getArea({ id: RECIPE }, ASSIGN_AREAS.FILES, getSubmission().id),
+        ...{ filepath: '/', filename: 'Laptop.txt', timemodified: now(), content: Buffer.from('Mehl') },
+    });
     await save();
     await expect(page.locator('core-newer-version').getByText('Vom Laptop.')).toBeVisible();
     await page.getByRole('button', { name: 'Go on editing' }).click();
+    // Only the text is the user's own.
+    await expect(form.getByText('Laptop.txt')).toBeVisible();
     expect(getSubmission().text).toBe('<p>Vom Laptop.</p>');
 
     await form.getByRole('textbox').first().fill('Vom Laptop, und im Zug geschrieben.');
@@ -109,6 +116,7 @@ test('What a laptop has saved meanwhile is not replaced without a question, and 
     await expect(screen.getByText('Vom Laptop, und im Zug geschrieben.')).toBeVisible();
     await expect(screen.getByText('Not accepted by the site')).toHaveCount(0);
     expect(getSubmission().text).toBe('<p>Vom Laptop, und im Zug geschrieben.</p>');
+    await expect(screen.getByText('Laptop.txt')).toBeVisible();
 });
 
 test('Who writes against the clock goes on when the connection is lost, also after a restart and in another tab', async ({

@@ -10,6 +10,11 @@ import type {
     AssignSubmissionStatusRecord,
 } from './types';
 
+interface SentFiles extends OfflineFilesSummary {
+    /** The device's files. Earlier versions of the app have stored only their number. */
+    added?: Pick<RemoteFileInfo, 'filename' | 'filesize'>[];
+}
+
 /** The feedback for one attempt. Without any, its date is 0. */
 export type AssignFeedbackOfAttempt = Partial<Pick<AssignFeedbackRecord, 'grade' | 'plugins'>> & { gradeddate: number };
 
@@ -24,7 +29,7 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
         ...others
     } = sent.plugindata as {
         onlinetext_editor?: { text: string };
-        files_filemanager?: OfflineFilesSummary;
+        files_filemanager?: SentFiles;
     };
     const find = (type: string): AssignPluginRecord | undefined =>
         onSite?.plugins?.find(plugin => plugin.type === type);
@@ -32,7 +37,9 @@ export function isSameSubmission(sent: AssignOfflineSubmissionRow, onSite?: Assi
     return (
         !!onSite &&
         (!text || hasText(find('onlinetext'), text.text)) &&
-        (!files || hasSentFiles(getFiles(find('file')), files, sent.onlinetimemodified)) &&
+        (!files ||
+            (hasSentFiles(getFiles(find('file')), files, sent.onlinetimemodified) &&
+                hasAddedFiles(getFiles(find('file')), files))) &&
         (!Object.keys(others).length || onSite.timemodified > sent.onlinetimemodified)
     );
 }
@@ -82,3 +89,12 @@ function hasText(plugin: AssignPluginRecord | undefined, text: string): boolean 
 
 const getFiles = (plugin?: AssignPluginRecord): RemoteFileInfo[] =>
     plugin?.fileareas?.flatMap(({ files = [] }) => files) ?? [];
+
+/** Somebody else may have added as many. Sites can change the name of a file, or the size of a picture, but hardly both. */
+function hasAddedFiles(onSite: RemoteFileInfo[], { added = [], online }: SentFiles): boolean {
+    const others = onSite.filter(({ filename }) => !online.some(file => file.filename === filename));
+
+    return added.every(({ filename, filesize }) =>
+        others.some(file => file.filename === filename || (file.filesize ?? filesize) === filesize),
+    );
+}

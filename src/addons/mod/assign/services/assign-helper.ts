@@ -125,6 +125,10 @@ export class AddonModAssignHelperProvider {
         if (hasText) {
             return {};
         }
+        // The form shows the files that wait. An older text is sent only if the user changes it, and is compared then.
+        if (own?.plugindata['files_filemanager'] && written.status === 'fulfilled') {
+            return written.value;
+        }
 
         throw written.status === 'rejected' ? written.reason : new CoreNetworkError();
     }

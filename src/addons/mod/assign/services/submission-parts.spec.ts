@@ -186,6 +186,19 @@ describe('A submission that others change while its form is open', () => {
         expect([getOnSite(), await getRefused()]).toEqual([{ text: '<p>Mist</p>', files: [] }, []]);
     });
 
+    test('is not taken for theirs if it has not arrived, although both have as many files', async () => {
+        network.answer = request =>
+            request.body['wsfunction'] === 'mod_assign_save_submission' ? undefined : server.answer(request);
+        expect(await save(describeSubmission(), { files: ['old.txt', 'photo.txt'] })).toBe(false);
+        await ignoreErrors(AddonModAssignSync.waitForSync(ASSIGN));
+        network.answer = server.answer;
+        change({ files: [file('mate.txt', 200, 8), file('old.txt')] });
+
+        await AddonModAssignSync.syncAssign(ASSIGN);
+        expect(getOnSite().files).toEqual(['mate.txt', 'old.txt']);
+        expect(await getRefused()).toHaveLength(1);
+    });
+
     test('keeps their files also if a part of it can’t wait on the device', async () => {
         AddonModAssignSubmissionDelegate.registerHandler({
             ...{ name: 'place', type: 'place', isEnabled: () => true, isSupportedForEdit: () => true },

@@ -163,7 +163,7 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
             throw new CoreError(problem);
         }
 
-        pluginData['files_filemanager'] = await AddonModAssignHelper.uploadOrStoreFiles(
+        const stored = await AddonModAssignHelper.uploadOrStoreFiles(
             assign.id,
             AddonModAssignSubmissionFileHandlerService.FOLDER_NAME,
             files,
@@ -171,6 +171,8 @@ export class AddonModAssignSubmissionFileHandlerService extends AddonModAssignOw
             userId,
             siteId,
         );
+        pluginData['files_filemanager'] =
+            typeof stored === 'number' ? stored : { ...stored, added: await describeAdded(files) };
     }
 
     /** What waited when the form was opened may have been sent since: then the site has those files, and not the device. */
@@ -239,6 +241,15 @@ export const AddonModAssignSubmissionFileHandler = makeSingleton(AddonModAssignS
 
 function getFormFiles({ [FILES_FIELD]: form }: AssignInputData): FileItem[] {
     return CoreFileSession.getFiles(ASSIGN_COMPONENT, String(form));
+}
+
+/** By these the site's files are recognised as the user's own, should the receipt get lost. */
+function describeAdded(files: FileItem[]): Promise<{ filename: string; filesize: number }[]> {
+    return Promise.all(
+        files
+            .filter(valueIsFileEntry)
+            .map(async file => ({ filename: file.name, filesize: await CoreFileHelper.getFileSize(file) })),
+    );
 }
 
 function readSummary({ plugindata }: AssignOfflineSubmissionRow): OfflineFilesSummary | undefined {
