@@ -78,16 +78,16 @@ export const getContentKey = (html: string): string => `${getWords(html)} ${getS
 
 /** Compares two lists of files by names and sizes. */
 export async function hasSameFiles(own: readonly FileItem[], onSite: readonly FileItem[] = []): Promise<boolean> {
-    const describe = async (files: readonly FileItem[]): Promise<string> =>
-        JSON.stringify(
-            (
-                await Promise.all(
-                    files.map(async file => `${CoreFile.getFileName(file)}/${await CoreFileHelper.getFileSize(file)}`),
-                )
-            ).sort(),
-        );
+    return own.length === onSite.length && (await getFilesKey(own)) === (await getFilesKey(onSite));
+}
 
-    return own.length === onSite.length && (await describe(own)) === (await describe(onSite));
+/** A key that is equal for two lists of files exactly if `hasSameFiles` holds for them. */
+export async function getFilesKey(files: readonly FileItem[]): Promise<string> {
+    const descriptions = await Promise.all(
+        files.map(async file => `${CoreFile.getFileName(file)}/${await CoreFileHelper.getFileSize(file)}`),
+    );
+
+    return JSON.stringify(descriptions.sort());
 }
 
 /**

@@ -1,4 +1,5 @@
 import { isSameContent } from '@core/classes/outbox/same-text';
+import { SentChanges } from '@core/classes/outbox/sent-changes';
 import { ReadingStrategy } from '@core/classes/site/types';
 import { mergeWithSite } from '@core/components/newer-version/merge-with-site';
 import { confirmDeletingText, describeFiles } from '@core/components/newer-version/newer-version';
@@ -81,23 +82,26 @@ export const getPostDraft = ({ attachments, isprivatereply, message, subject }: 
  */
 export async function sendChange(post: ForumPostRecord, draft: PostDraft, forum: ForumRecord): Promise<boolean> {
     const siteId = CoreSites.getCurrentSiteId();
-    const began = getPostDraft(post);
+    let newest = post;
+    const readOnSite = async (): Promise<PostDraft> => {
+        newest = (await readAsWritten(post)) ?? post;
+
+        return getPostDraft(newest);
+    };
+    const shown = getPostDraft(post);
+    const changes = new SentChanges<PostDraft>(`forum post ${post.id}`, siteId);
+    const began = await changes.updateBeginning({ ...shown, subject: draft.knownSubject ?? shown.subject }, readOnSite);
     const changesFiles = CoreFileUploader.areFileListDifferent(draft.files, began.files);
     // Otherwise the site keeps its own.
     const attachmentsid = changesFiles
         ? await CoreFileUploader.uploadOrReuploadFiles(draft.files, FORUM_COMPONENT, forum.id)
         : undefined;
-    let newest = post;
 
-    const { subject, message } = await mergeWithSite(
+    const merged = await mergeWithSite(
         {
-            began: { ...began, subject: draft.knownSubject ?? began.subject },
+            began,
             own: draft,
-            readOnSite: async () => {
-                newest = (await readAsWritten(post)) ?? post;
-
-                return getPostDraft(newest);
-            },
+            readOnSite,
             describe: fields => ({
                 subject: `<p>${CoreTextUtils.escapeHTML(fields.subject)}</p>`,
                 message: fields.message ?? '',
@@ -108,7 +112,9 @@ export async function sendChange(post: ForumPostRecord, draft: PostDraft, forum:
     );
     // Its pictures are found in the text, which can be the user's or the site's.
     const known = { ...post, message: post.message + newest.message };
-    await AddonModForum.updatePost(known, subject, message ?? '', { attachmentsid }, siteId);
+    await changes.send(merged, () =>
+        AddonModForum.updatePost(known, merged.subject, merged.message ?? '', { attachmentsid }, siteId),
+    );
 
     return true;
 }

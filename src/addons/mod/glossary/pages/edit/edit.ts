@@ -4,6 +4,7 @@ import { ActivatedRoute } from '@angular/router';
 import { CoreError } from '@core/classes/errors/error';
 import { CoreNetworkError } from '@core/classes/errors/networkerror';
 import { type DescribedFields, mergeForm } from '@core/classes/outbox/form-changes';
+import { SentChanges } from '@core/classes/outbox/sent-changes';
 import { CoreLoader, type ShowContent } from '@core/classes/loader/loader';
 import { CoreLoadedComponent } from '@core/components/loaded/loaded';
 import { mergeWithSite } from '@core/components/newer-version/merge-with-site';
@@ -254,25 +255,23 @@ export class AddonModGlossaryEditPage implements CanLeave, OnInit {
 
             return readEntry(newest);
         };
-        const hasOtherFiles = CoreFileUploader.areFileListDifferent(data.attachments, originalData.attachments);
+        const changes = new SentChanges<EntryForm>(`glossary entry ${entry.id}`, siteId);
+        const began = await changes.updateBeginning(originalData, readOnSite);
+        const hasOtherFiles = CoreFileUploader.areFileListDifferent(data.attachments, began.attachments);
         const attachments = hasOtherFiles ? data.attachments : (await readOnSite()).attachments;
         // An empty area takes away the last file.
         const attachId =
             hasOtherFiles || attachments.length
                 ? await CoreFileUploader.uploadOrReuploadFiles(attachments, this.component, glossary.id, siteId)
                 : undefined;
-        const merged = await mergeWithSite({ began: originalData, own: data, readOnSite, describe }, siteId);
-        await AddonModGlossary.updateEntry(
-            glossary.id,
-            entry.id,
-            merged.concept,
-            CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(merged.definition), [
-                ...(entry.definitioninlinefiles ?? []),
-                ...(newest.definitioninlinefiles ?? []),
-            ]),
-            this.getSaveOptions(glossary, merged),
-            attachId,
-            siteId,
+        const merged = await mergeWithSite({ began, own: data, readOnSite, describe }, siteId);
+        const definition = CoreTextUtils.restorePluginfileUrls(CoreTextUtils.formatHtmlLines(merged.definition), [
+            ...(entry.definitioninlinefiles ?? []),
+            ...(newest.definitioninlinefiles ?? []),
+        ]);
+        const options = this.getSaveOptions(glossary, merged);
+        await changes.send(merged, () =>
+            AddonModGlossary.updateEntry(glossary.id, entry.id, merged.concept, definition, options, attachId, siteId),
         );
 
         return true;
