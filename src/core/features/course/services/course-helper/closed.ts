@@ -43,9 +43,15 @@ export function whenCourseMayHaveOpened(getSections: () => CourseSectionRecord[]
 
 /** Asks the site for an activity that was closed. Rejects with what the course says about it if it still is. */
 export async function readOpenedModule(module: CourseModuleRecord, siteId?: string): Promise<CourseModuleRecord> {
-    const { id, course, section } = module;
+    const read = async (): Promise<CourseModuleRecord> => {
+        try {
+            return await CoreCourse.getModule(module.id, module.course, module.section, false, true, siteId);
+        } catch (error) {
+            throw await explainMissingModule(error, module, siteId);
+        }
+    };
 
-    return readOpened(module, () => CoreCourse.getModule(id, course, section, false, true, siteId), siteId);
+    return readOpened(module, read, siteId);
 }
 
 /**
@@ -94,6 +100,10 @@ export async function explainMissingModule(
     { id, course, section }: Pick<CourseModuleRecord, 'id' | 'course' | 'section'>,
     siteId?: string,
 ): Promise<unknown> {
+    if (isPassingTrouble(error)) {
+        return error;
+    }
+
     const preSets = CoreSites.getReadingStrategyPreSets(ReadingStrategy.ONLY_NETWORK);
     const sections = await ignoreErrors(CoreCourse.getSections(course, false, true, preSets, siteId), []);
     const found =
@@ -133,7 +143,8 @@ async function createClosedError({ name, availabilityinfo }: Closable, trouble?:
     reason.querySelectorAll('a').forEach(link => link.replaceWith(...link.childNodes));
 
     const text = reason.innerHTML || Translate.instant('core.notavailable');
-    const error = new CoreError(CoreTextUtils.buildSeveralParagraphsMessage([text, trouble]));
+    const addition = trouble ? `<p>${CoreTextUtils.getErrorMessageFromError(trouble)}</p>` : '';
+    const error = new CoreError(text + addition);
     CoreTextUtils.addTitleToError(error, await getPlainName(name));
 
     return error;
