@@ -4,6 +4,7 @@ import { GROUP_MODES } from '@core/site-protocol/groups';
 import { CoreEvents } from '@core/singletons/events';
 import { LOAD_FEATURES } from '@core/utils/feature';
 import { useAccounts } from '../../../../../testing/unit/account';
+import { offline } from '../../../../../testing/unit/offline';
 import { render } from '../../../../../testing/unit/render';
 import { AddonModAssignModule } from '../../assign.feature';
 import { AddonModAssign, AddonModAssignProvider } from '../../services/assign';
@@ -77,5 +78,36 @@ describe("An assignment's page", () => {
         await vi.waitFor(() => expect(getText()).toContain('Submitted'), 2000);
         network.answer = answer;
         screen.destroy();
+    });
+
+    it('lets nobody submit a draft that the site would refuse: the last date has passed without a connection', async () => {
+        const assign = { id: 12, cmid: 70, configs: [], submissiondrafts: 1, cutoffdate: 1000 };
+        server.functions = {
+            mod_assign_get_assignments: () => ({ courses: [{ id: 7, assignments: [assign] }] }),
+            mod_assign_get_submissions: () => ({ assignments: [], warnings: [{ warningcode: '1' }] }),
+            mod_assign_get_submission_status: () => ({
+                lastattempt: {
+                    submission: { id: 5, status: 'draft', attemptnumber: 0 },
+                    submissionsenabled: true,
+                    cansubmit: true,
+                },
+                assignmentdata: {},
+            }),
+        };
+        await signIn();
+        const module = { id: 70, instance: 12, modname: 'assign', name: 'Report' } as CourseModuleRecord;
+        const show = () => render(app, AddonModAssignIndexComponent, { module, courseId: 7 });
+        const getText = (screen: ReturnType<typeof show>): string =>
+            (screen.location.nativeElement as HTMLElement).innerText;
+        const online = app.injector.get(NgZone).run(show);
+        await vi.waitFor(() => expect(getText(online)).toContain('Submit for grading'), 10_000);
+        online.destroy();
+
+        await offline(async () => {
+            const screen = app.injector.get(NgZone).run(show);
+            await vi.waitFor(() => expect(getText(screen)).toContain('Draft, not submitted'), 10_000);
+            expect(getText(screen)).not.toContain('Submit for grading');
+            screen.destroy();
+        });
     });
 });

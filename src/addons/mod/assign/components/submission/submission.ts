@@ -561,6 +561,7 @@ export class AddonModAssignSubmissionComponent implements GradedSubmission, OnIn
             !isWaitingToBeGraded &&
             !this.isRefused &&
             this.userSubmission?.status !== SUBMITTED &&
+            isOpen &&
             (!!lastattempt?.cansubmit || (this.hasOffline && AddonModAssign.canSubmitOffline(assign, status)));
     }
 
