@@ -8,6 +8,9 @@ import { canHavePlugins, readPlugins } from './services/siteplugins/plugin-list'
 /** Who needs a plug-in has waited for the first try already. Milliseconds. */
 const LATER_TRIES = 5000;
 
+/** After a start of the app, the last account is current a moment before its plug-ins begin to load. */
+let firstLogin: Promise<void> | undefined;
+
 /** Missing when nothing is on its way. */
 let loading: Promise<void> | undefined;
 
@@ -27,6 +30,9 @@ export const pluginActivityTypes = new Map<string, ActivityTypeHandler>();
  * @param limit Milliseconds, for those who can do without plug-ins on a slow site.
  */
 export async function untilSitePluginsLoaded(limit?: number): Promise<void> {
+    if (CoreSites.getCurrentSite()?.isLoggedOut() === false) {
+        await firstLogin;
+    }
     if (incompleteSite) {
         begin(incompleteSite, LATER_TRIES);
     }
@@ -42,6 +48,7 @@ export const areSitePluginsMissing = (): boolean => !!(loading ?? incompleteSite
 /** Brings in what each site has for the app, from signing in to signing out. */
 export function followSitePlugins(): void {
     CoreEvents.on(CoreEvents.LOGIN, ({ siteId }) => begin(siteId));
+    firstLogin = new Promise(resolve => CoreEvents.once(CoreEvents.LOGIN, () => resolve()));
     CoreEvents.on(CoreEvents.LOGOUT, () => (incompleteSite = undefined));
 }
 
