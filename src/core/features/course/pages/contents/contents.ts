@@ -74,7 +74,8 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
                 }
             };
         },
-        forget: () => this.invalidateData(),
+        // People who are not in the course have its name from the second one.
+        forget: () => Promise.all([this.invalidateData(), CoreCourses.invalidateCoursesByField('id', this.course?.id)]),
         errorText: 'core.course.couldnotloadsectioncontent',
         logView: () => CoreCourseModulePrefetchDelegate.resumeDownloads(CoreCourse.getSectionsModules(this.sections)),
     });
@@ -248,11 +249,11 @@ export class CoreCourseContentsPage implements CourseContentsPage, OnInit, OnDes
         }
 
         if (!course.courseformatoptions) {
-            // The site leaves the options out of the list of the user's courses. That list shares this record, and would show
-            // the category of this course only.
+            // The site leaves the options out of the list of the user's courses. What that list says of the course is newer. It
+            // shares this record, and would show the category of this course only.
             const { categoryname } = course;
             const details = await ignoreErrors(CoreCourses.getCourseByField('id', course.id));
-            Object.assign(course, details, { categoryname });
+            Object.assign(course, { ...details, ...course, categoryname });
         }
         if (course.courseformatoptions) {
             this.formatOptions = Object.fromEntries(course.courseformatoptions.map(({ name, value }) => [name, value]));
