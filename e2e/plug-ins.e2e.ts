@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs';
+import { runInNewContext } from 'node:vm';
 import { assignGrades, submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
 import { COURSES } from '../demo-site/content/courses';
 import { STUDENT_ID } from '../demo-site/content/people';
 import { ADDRESS_PREFERENCE } from '../demo-site/content/plug-ins/letters';
 import { getModuleId } from '../demo-site/kit/activities';
+import { refusal } from '../demo-site/kit/errors';
 import { definePlugin } from '../demo-site/kit/plug-ins';
 import { attempts } from '../demo-site/kit/quizzes/attempts';
 import type { App } from './kit/app';
@@ -12,6 +14,15 @@ import { expect, test } from './kit/test';
 
 /** An assignment with submissions to grade. */
 const POSTCARD = 21;
+
+const GUIDE = readFileSync('docs/plug-ins.md', 'utf8');
+
+/** Adds the plug-in of an example in the guide to the site, as it stands there. */
+const addExample = (component: string): void => {
+    const examples = [...GUIDE.matchAll(/```ts\n(.*?)```/gs)].map(([, code]) => code.replace(/^import .*/, ''));
+
+    runInNewContext(examples.find(code => code.includes(`component: '${component}'`)) ?? '', { definePlugin });
+};
 
 test.beforeEach(({ site }) => {
     site.hasPlugins = true;
@@ -241,12 +252,59 @@ test('What a teacher enters in a feedback field of a plug-in goes with the grade
         .toMatchObject([{ grade: 8, stamp: 'Seen' }]);
 });
 
-test('A link leads to an activity whose plug-in is still on its way', async ({ app, site }) => {
-    site.faults.set('tool_mobile_get_content', { delay: 500 });
+test('A link leads to a screen whose plug-in is still on its way', async ({ app, site }) => {
+    const { page } = app;
+    addExample('local_tides');
+    site.faults.set('tool_mobile_get_content', { delay: 200 });
     await app.openAs('student');
     await app.openLink(`${site.url}/mod/plantlog/view.php?id=${getModuleId('plantlog', 1)}`);
+    await expect(page.getByText('Common reed')).toBeVisible();
 
-    await expect(app.page.getByText('Common reed')).toBeVisible();
+    await app.open();
+    await app.openLink(`${site.url}/local/tides/view.php?day=Friday`);
+    await expect(page.getByText('High water Friday: 11:40')).toBeVisible();
+});
+
+test('A screen that is opened by its address has what the start of its plug-in returned', async ({ app }) => {
+    const { page } = app;
+    let isBusy = true;
+    definePlugin({
+        component: 'local_herons',
+        addon: 'local_herons',
+        texts: { title: 'Herons' },
+        handlers: {
+            home: {
+                delegate: 'CoreMainMenuHomeDelegate',
+                method: 'view',
+                init: 'start',
+                displaydata: { title: 'title' },
+            },
+        },
+        methods: {
+            start() {
+                if (isBusy) {
+                    throw refusal('dmlreadexception', 'The database is busy.');
+                }
+
+                return { javascript: '({ count: number => number + 1 })' };
+            },
+            view: () => ({ templates: '<p>{{ count(1) }} herons</p>' }),
+        },
+    });
+
+    await app.openAs('student', '/main/home/siteplugins/content/local_herons/view/0');
+    const retry = page.getByRole('button', { name: 'Try again' });
+    await expect(retry).toBeVisible();
+    isBusy = false;
+    await retry.click();
+    await expect(page.getByText('2 herons')).toBeVisible();
+
+    // The tabs of plug-ins are known later than the others.
+    await app.open();
+    await page.getByRole('tab', { name: 'Herons' }).click();
+    await expect(page.getByText('2 herons')).toBeVisible();
+    await page.reload();
+    await expect(page.getByText('2 herons')).toBeVisible();
 });
 
 test('Old templates write the names of fields beside them, and people hear them', async ({ app }) => {
@@ -383,9 +441,48 @@ test('Work is assessed with the form of a plug-in', async ({ app, site }) => {
     await expect.poll(() => site.rows(workshopAssessments).get(900).answers).toMatchObject([{ grade: 4 }]);
 });
 
+test('Templates of plug-ins find every element, attribute and input that the guide names', async ({ app }) => {
+    const { page } = app;
+    const [elements, attributes] = GUIDE.split('## In templates')[1].split('Attributes, some');
+    const getLines = (text: string): string[] => text.match(/```text\n(.*?)\n```/s)![1].split('\n');
+    const parts = [
+        ...getLines(elements),
+        ...getLines(attributes).map(line => (/^(ion-|textarea)/.test(line) ? line : `p ${line}`)),
+    ];
+    // None of them is shown: what counts is whether the app knows their names.
+    const tags = parts.map(line => {
+        const [name] = line.split(' ');
+
+        return `<${line.replaceAll('*', '').replace(/([\])])(?= |$)/g, '$1="x"')}></${name}>`;
+    });
+    const example = elements.match(/```html\n(.*?)```/s)![1];
+    const warnings: string[] = [];
+    page.on('console', message => {
+        if (message.text().includes('do not exist')) {
+            warnings.push(message.text());
+        }
+    });
+    definePlugin({
+        component: 'local_parts',
+        addon: 'local_parts',
+        texts: {},
+        handlers: { parts: { delegate: 'CoreMainMenuDelegate', method: 'view', displaydata: {} } },
+        methods: {
+            view: () => ({ templates: `${example}<ng-template>${tags.join('')}</ng-template><misspelt></misspelt>` }),
+        },
+    });
+
+    await app.openAs('student', '/main/home/siteplugins/content/local_parts/view/0');
+    expect(parts.length).toBeGreaterThan(70);
+    await page.getByRole('tab', { name: 'Tomorrow' }).click();
+    await expect(page.getByText('High water at 12:25')).toBeVisible();
+    expect(warnings).toEqual([expect.stringMatching(/: <misspelt>$/)]);
+});
+
 test('Scripts of plug-ins find every service and class that the guide names', async ({ app }) => {
-    const guide = readFileSync('docs/plug-ins.md', 'utf8').split('## In scripts')[1];
-    const names = [...guide.matchAll(/```text\n(.*)\n```/g)].flatMap(([, list]) => list.split(' '));
+    const names = [...GUIDE.split('## In scripts')[1].matchAll(/```text\n(.*)\n```/g)].flatMap(([, list]) =>
+        list.split(' '),
+    );
     definePlugin({
         component: 'local_guide',
         addon: 'local_guide',
