@@ -88,6 +88,12 @@ test('A teacher with a tablet corrects, answers and removes posts beside the lis
 
     await discussion.getByRole('button', { name: 'Display options: Liam O’Connor' }).click();
     await page.getByRole('button', { name: 'Edit', exact: true }).click();
+    await form.getByRole('textbox', { name: 'Write something' }).fill('Reeds blink.');
+    site.faults.set('mod_forum_update_discussion_post', { cut: 'within', times: 1 });
+    await form.getByRole('button', { name: 'Save' }).click();
+    await page.getByRole('alertdialog').getByRole('button').click();
+    expect(getPost('Reeds blink.')).toBeDefined();
+    // The version on the site is one's own, although its receipt was lost.
     await form.getByRole('textbox', { name: 'Write something' }).fill('Reeds <never> blink.');
     await form.getByRole('button', { name: 'Save' }).click();
     await expect(form).toHaveCount(0);

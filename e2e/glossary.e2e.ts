@@ -127,9 +127,24 @@ test.describe('On a tablet', () => {
         await page.locator('ion-item', { hasText: 'Reed' }).click();
         await page.getByRole('button', { name: 'Edit the entry' }).click();
         const text = form.getByRole('textbox', { name: 'What it means' });
-        await expect(text).toBeEditable();
-        await text.press('Control+Home');
-        await page.keyboard.type('Sway! ');
+        const write = async (words: string): Promise<void> => {
+            await expect(text).toBeEditable();
+            await text.press('Control+Home');
+            await page.keyboard.type(words);
+        };
+
+        // The version on the site is one's own, although its receipt was lost.
+        await write('Whisper! ');
+        site.faults.set('mod_glossary_update_entry', { cut: 'within', times: 1 });
+        await form.getByRole('button', { name: 'Save' }).click();
+        await page.getByRole('alertdialog').getByRole('button').click();
+        expect(getReed().definition).toContain('Whisper!');
+        await write('Rustle! ');
+        await form.getByRole('button', { name: 'Save' }).click();
+        await expect(form).toHaveCount(0);
+
+        await page.getByRole('button', { name: 'Edit the entry' }).click();
+        await write('Sway! ');
         const { definition } = getReed();
         getReed().definition = '<p>Somebody was faster.</p>';
         await form.getByRole('button', { name: 'Save' }).click();
