@@ -1,5 +1,7 @@
-import { courses } from '../demo-site/content/courses';
+import { pages } from '../demo-site/content/activities/page';
+import { courses, sections } from '../demo-site/content/courses';
 import { getModuleId } from '../demo-site/kit/activities';
+import { now } from '../demo-site/kit/clock';
 import { expect, test } from './kit/test';
 
 test('A learner finds the way in a course, and ticks off an activity without a connection', async ({ app }) => {
@@ -261,4 +263,62 @@ test('A course on the device opens soon on a network that says nothing', async (
     await page.route(/:8101\//, () => undefined);
     await page.getByText('Wetland Ecology').first().click();
     await openText();
+});
+
+test('Who waits for something closed gets it when it opens, by a tap or on the open page', async ({ app, site }) => {
+    const { page } = app;
+    const alert = page.getByRole('alertdialog');
+    const text = site.rows(pages).first({ name: 'Why mud remembers' })!;
+    const section = site.rows(sections).first({ name: 'After the field day' })!;
+    const openText = page.locator('core-course-contents-page').getByRole('button', { name: text.name });
+    const reason = page.locator('core-course-contents-page').getByText('It is after');
+    const closeAlert = async (reasons: string): Promise<void> => {
+        await expect(alert).toContainText(reasons);
+        await alert.getByRole('button', { name: 'OK' }).click();
+        await expect(alert).toHaveCount(0);
+    };
+    text.restriction = { from: now() + 3600 };
+    await page.clock.install({ time: Date.now() });
+    await app.openAs('student');
+    await page.getByText('Wetland Ecology').first().click();
+
+    await openText.click();
+    await closeAlert('It is after');
+    await app.setOffline(true);
+    await openText.click();
+    await closeAlert('There is no connection');
+    await app.setOffline(false);
+    text.restriction = { from: now() };
+    await openText.click();
+    await expect(page.getByText('Under water there is little oxygen')).toBeVisible();
+    await page.locator('page-core-course-activity').getByRole('button', { name: 'Back' }).click();
+
+    text.restriction = { from: now() + 3600 };
+    await page.locator('core-course-contents-page ion-refresher').dispatchEvent('ionRefresh');
+    await expect(reason).toBeVisible();
+    text.restriction = { from: now() };
+    for (let minute = 0; minute < 5; minute++) {
+        await page.clock.fastForward(60_000);
+    }
+    await expect(reason).toHaveCount(0);
+
+    await page.getByRole('button', { name: 'Course index' }).click();
+    await page.getByRole('button', { name: `${section.name} Restricted` }).click();
+    await closeAlert('Available from');
+    Object.assign(section, { from: now(), summary: 'Dry your boots.' });
+    await page.locator('.core-section-availability').click();
+    await expect(page.getByText('Dry your boots.')).toBeVisible();
+});
+
+test('A course that was renamed has its new name after pulling down', async ({ app, site }) => {
+    const { page } = app;
+    await app.openAs('student');
+    await page.getByText('Wetland Ecology').first().click();
+    await expect(page.getByRole('button', { name: 'Why mud remembers' })).toBeVisible();
+
+    site.rows(courses).first({ fullname: 'Wetland Ecology' })!.fullname = 'Rivers and Lakes';
+    await page.locator('core-course-contents-page ion-refresher').dispatchEvent('ionRefresh');
+    await expect(
+        page.locator('core-course-index-page').getByRole('heading', { name: 'Rivers and Lakes' }),
+    ).toBeVisible();
 });

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { pages, updatePage } from '../demo-site/content/activities/page';
 import { getModuleId } from '../demo-site/kit/activities';
+import { now } from '../demo-site/kit/clock';
 import type { App } from './kit/app';
 import { expect, test } from './kit/test';
 
@@ -201,4 +203,47 @@ test('No link passes for the app, or for what the user has chosen', async ({ app
     await page.evaluate(() => new Promise(done => setTimeout(done, 500)));
     await expect(page.getByRole('heading', { name: 'evil.example' })).toBeVisible();
     await expect(page.locator('.core-iframe-fullscreen')).toHaveCount(0);
+});
+
+test('A text of a course leads to another tab of it, and says why an activity is closed', async ({ app, site }) => {
+    const { page } = app;
+    const text = site.rows(pages).first({ name: 'Why mud remembers' })!;
+    const closed = site.rows(pages).first({ name: 'How this course works' })!;
+    const activity = page.locator('page-core-course-activity');
+    closed.restriction = { from: now() + 3600 };
+    updatePage(
+        site,
+        text.id,
+        `<a href="${site.url}/mod/page/view.php?id=${getModuleId('page', closed.id)}">Rules</a>
+        <a href="${site.url}/grade/report/user/index.php?id=${text.course}">Your grades</a>`,
+    );
+    await app.openAs('student');
+    await page.getByText('Wetland Ecology').first().click();
+    await page.getByRole('button', { name: text.name }).click();
+
+    await activity.getByRole('link', { name: 'Rules' }).click();
+    await expect(page.getByRole('alertdialog')).toContainText('It is after');
+    await page.getByRole('button', { name: 'OK' }).click();
+    await activity.getByRole('link', { name: 'Your grades' }).click();
+    await expect(page).toHaveURL(/\/course\/2\/grades/);
+    await expect(page.getByRole('tab', { name: 'Grades', selected: true })).toBeVisible();
+
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page).toHaveURL(/\/main\/home\/dashboard$/);
+});
+
+test('Where the site has no dashboard and no front page, the app opens with the courses', async ({ app, site }) => {
+    const { page } = app;
+    site.config['tool_mobile_disabledfeatures'] = [
+        'CoreMainMenuDelegate_CoreCoursesDashboard',
+        'CoreMainMenuDelegate_CoreSiteHome',
+    ].join();
+    await app.open();
+    await signIn(app, 'student', 'learn');
+    await expect(page.locator('page-core-courses-my').getByText('Climate and Weather')).toBeVisible();
+
+    await app.openLink(site.url + COURSE);
+    await expect(page).toHaveURL(COURSE_PAGE);
+    await page.getByRole('button', { name: 'Back' }).click();
+    await expect(page.getByRole('tab', { name: 'My courses', selected: true })).toBeVisible();
 });
