@@ -35,6 +35,7 @@ describe('CoreCompile', () => {
             <form [formGroup]="form"><input #field formControlName="a" [class.wide]="x" [readonly]="x" /></form>
             <ng-template #other let-x><label [for]="id" [innerHtml]="x" [core-action]="save"></label></ng-template>
             <p *ngIf="x; else other"><svg viewBox="0 0 1 1"><path [attr.d]="d" /></svg></p>
+            <a,b></a,b>
             <ion-toast [isOpen]="x" [message]="text" [duration]="2000"></ion-toast>`;
         expect(await compile(sound)).toBeUndefined();
 

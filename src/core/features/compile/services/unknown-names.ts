@@ -36,8 +36,8 @@ class UnknownNameFinder extends TmplAstRecursiveVisitor {
 
     override visitElement(element: TmplAstElement): void {
         const { name, attributes, inputs, outputs } = element;
-        // Drawings and formulas have names like ":svg:path".
-        if (!name.startsWith(':')) {
+        // Drawings and formulas have names like ":svg:path". Names with other signs, as in "<a,b>", would throw.
+        if (/^[\w-]+$/.test(name)) {
             // Templates bind the dialogs of Ionic directly to their custom elements.
             const plain = customElements.get(name)?.prototype ?? this.document.createElement(name);
             const isKnown = name.includes('-')
