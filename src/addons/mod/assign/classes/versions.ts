@@ -4,7 +4,13 @@ import { CoreTextUtils } from '@core/services/utils/text';
 import { ASSIGN_COMPONENT } from '../component';
 import type { AssignFeedbackOfAttempt } from '../services/arrived';
 import { getAssignPluginFiles } from '../services/plugin-parts';
-import type { AssignGradeFields, AssignInputData, AssignPluginRecord, AssignSubmissionRecord } from '../services/types';
+import type {
+    AssignGradeFields,
+    AssignInputData,
+    AssignPluginData,
+    AssignPluginRecord,
+    AssignSubmissionRecord,
+} from '../services/types';
 import type { GradeInTeam } from '../services/grades-list';
 import type { AssignGradeForm } from './grade-form';
 
@@ -12,6 +18,17 @@ import type { AssignGradeForm } from './grade-form';
 
 export function describeSubmission({ plugins = [] }: Pick<AssignSubmissionRecord, 'plugins'>): string {
     return plugins.map(plugin => getText(plugin) || describeFiles(getAssignPluginFiles(plugin))).join('');
+}
+
+/** What somebody has written into the editors and fields of the plug-ins. */
+export function getTexts(plugindata: AssignPluginData): string {
+    return Object.values(plugindata)
+        .map(value =>
+            typeof value === 'string'
+                ? `<p>${CoreTextUtils.escapeHTML(value)}</p>`
+                : ((value as { text?: string } | null)?.text ?? ''),
+        )
+        .join('');
 }
 
 /** What stands in the form. */

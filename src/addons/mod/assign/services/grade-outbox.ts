@@ -11,7 +11,7 @@ import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal } from '@core/utils/site-refusals';
 import { AssignGradeForm } from '../classes/grade-form';
-import { describeFeedback, describeFields, describeOthers, describeSubmission } from '../classes/versions';
+import { describeFeedback, describeFields, describeOthers, describeSubmission, getTexts } from '../classes/versions';
 import { type AssignFeedbackOfAttempt, getFeedbackOfAttempt, isSameGrade } from './arrived';
 import { AddonModAssign } from './assign';
 import { readGrade } from './assign-offline';
@@ -21,7 +21,7 @@ import { findGradeChanges, readGradeValue } from './grade-fields';
 import { getSubmissionObjectFromAttempt, isBlindMarking } from './rules';
 import { addHiddenGrade, findOtherGradesInTeam, type GradeInTeam } from './grades-list';
 import type { AssignRecord, AssignSubmissionRecord, AssignSubmissionStatusRecord } from './types';
-import { getItem, getTexts, getAssign, findStudent, getStatusOnSite, readAgain } from './stored-work';
+import { getItem, getAssign, findStudent, getStatusOnSite, readAgain } from './stored-work';
 
 /** Seconds by which the clocks of the site and of the app may differ. */
 const CLOCK_TOLERANCE = 10;

@@ -1,12 +1,11 @@
 import type { Outbox } from '@core/classes/outbox/outbox';
 import { ReadingStrategy } from '@core/classes/site/types';
-import { CoreTextUtils } from '@core/services/utils/text';
 import { getPlainName } from '@core/services/utils/text/plain-name';
 import { isGoneFromSite } from '@core/utils/site-refusals';
 import { AddonModAssign } from './assign';
 import type { StoredGrade, StoredSubmission } from './database/assign';
 import { isBlindMarking } from './rules';
-import type { AssignPluginData, AssignRecord, AssignSubmissionStatusRecord } from './types';
+import type { AssignRecord, AssignSubmissionStatusRecord } from './types';
 
 /** What a row belongs to. */
 export type OfAssignment = Pick<StoredSubmission, 'assignid' | 'courseid' | 'userid'>;
@@ -19,17 +18,6 @@ export function getItem(row: OfAssignment): ReturnType<Outbox<StoredSubmission>[
         courseId: row.courseid,
         event: { assignId: row.assignid },
     };
-}
-
-/** What somebody has written into the editors and fields of the plug-ins. */
-export function getTexts(plugindata: AssignPluginData): string {
-    return Object.values(plugindata)
-        .map(value =>
-            typeof value === 'string'
-                ? `<p>${CoreTextUtils.escapeHTML(value)}</p>`
-                : ((value as { text?: string } | null)?.text ?? ''),
-        )
-        .join('');
 }
 
 export async function getAssign({ courseid, assignid }: OfAssignment, siteId: string): Promise<AssignRecord> {

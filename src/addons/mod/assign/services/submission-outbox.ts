@@ -13,7 +13,7 @@ import { AddonModAssignSubmissionStatusValues, ASSIGN_PLUGIN_SUBTYPES } from '@c
 import { Translate } from '@core/singletons/translate';
 import { ignoreErrors } from '@core/utils/promises';
 import { ignoreRefusal } from '@core/utils/site-refusals';
-import { describeSubmission } from '../classes/versions';
+import { describeSubmission, getTexts } from '../classes/versions';
 import { isSameSubmission } from './arrived';
 import { AddonModAssign } from './assign';
 import { AddonModAssignHelper } from './assign-helper';
@@ -30,7 +30,7 @@ import type {
     AssignRecord,
     AssignSubmissionRecord,
 } from './types';
-import { getItem, getTexts, getAssign, getStatusOnSite, readAgain } from './stored-work';
+import { getItem, getAssign, getStatusOnSite, readAgain } from './stored-work';
 
 /**
  * What the site had of a row when it was looked up last: nothing, its contents, or also that the student has handed them in. `send`

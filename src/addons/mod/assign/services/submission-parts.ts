@@ -6,9 +6,8 @@ import type { FileItem, RemoteFileInfo } from '@core/services/file-helper';
 import { getFileUrl } from '@core/services/file/remote-file';
 import { CoreTextUtils } from '@core/services/utils/text';
 import { valueIsFileEntry } from '@core/utils/values';
-import { describeSubmission } from '../classes/versions';
+import { describeSubmission, getTexts } from '../classes/versions';
 import { getAssignPluginFiles } from './plugin-parts';
-import { getTexts } from './stored-work';
 import type { AssignPluginData, AssignPluginRecord, AssignSubmissionRecord } from './types';
 
 /** The fields of the plug-in data that have the text and the files of a submission, by the types of their plug-ins. */
