@@ -1,5 +1,4 @@
 import { readFileSync } from 'node:fs';
-import { runInNewContext } from 'node:vm';
 import { assignGrades, submissions } from '../demo-site/content/activities/assign';
 import { workshopAssessments } from '../demo-site/content/activities/workshop';
 import { COURSES } from '../demo-site/content/courses';
@@ -16,13 +15,6 @@ import { expect, test } from './kit/test';
 const POSTCARD = 21;
 
 const GUIDE = readFileSync('docs/plug-ins.md', 'utf8');
-
-/** Adds the plug-in of an example in the guide to the site, as it stands there. */
-const addExample = (component: string): void => {
-    const examples = [...GUIDE.matchAll(/```ts\n(.*?)```/gs)].map(([, code]) => code.replace(/^import .*/, ''));
-
-    runInNewContext(examples.find(code => code.includes(`component: '${component}'`)) ?? '', { definePlugin });
-};
 
 test.beforeEach(({ site }) => {
     site.hasPlugins = true;
@@ -254,7 +246,6 @@ test('What a teacher enters in a feedback field of a plug-in goes with the grade
 
 test('A link leads to a screen whose plug-in is still on its way', async ({ app, site }) => {
     const { page } = app;
-    addExample('local_tides');
     site.faults.set('tool_mobile_get_content', { delay: 200 });
     await app.openAs('student');
     await app.openLink(`${site.url}/mod/plantlog/view.php?id=${getModuleId('plantlog', 1)}`);
