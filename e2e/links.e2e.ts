@@ -246,4 +246,8 @@ test('Where the site has no dashboard and no front page, the app opens with the 
     await expect(page).toHaveURL(COURSE_PAGE);
     await page.getByRole('button', { name: 'Back' }).click();
     await expect(page.getByRole('tab', { name: 'My courses', selected: true })).toBeVisible();
+
+    // The address of the home page may be known from before.
+    await app.open('/main/home');
+    await expect(page.locator('page-core-courses-my').getByText('Climate and Weather')).toBeVisible();
 });

@@ -58,10 +58,12 @@ export class CoreMainMenuHomePage implements OnInit, OnDestroy {
 
                 return tab ?? { ...handler, page };
             });
+            const isFirst = !this.loaded;
             this.loaded = CoreMainMenuHomeDelegate.areHandlersLoaded();
 
-            if (this.loaded && !this.tabs.length) {
-                this.deepLink.treatLink();
+            if (isFirst && this.loaded && !this.tabs.length) {
+                // The menu has no tab for this page then, but its address can still be opened.
+                void CoreNavigator.navigate('/main', { replace: true });
             }
         });
         this.handlers.add(tabs);
