@@ -5,7 +5,12 @@ definePlugin({
     addon: 'tides',
     texts: { title: 'Tides' },
     handlers: {
-        menu: { delegate: 'CoreMainMenuDelegate', method: 'view', init: 'start', displaydata: { title: 'title' } },
+        menu: {
+            delegate: 'CoreMainMenuDelegate',
+            method: 'view',
+            init: 'start',
+            displaydata: { title: 'title', icon: 'fas-water' },
+        },
     },
     methods: {
         start: () => ({
