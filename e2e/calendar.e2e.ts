@@ -176,6 +176,8 @@ test('An event that the site refuses is back in its form, with the reason', asyn
 
     await form.getByRole('button', { name: 'Save' }).click();
     await expect.poll(getBoots).toBeDefined();
+    // Its way back would stop the next page from loading.
+    await expect(form).toBeHidden();
 
     // Refused while somebody waits for it, it is still in its form, and goes once.
     await app.open('/main/home/calendar/edit/0');
